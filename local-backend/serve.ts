@@ -1,0 +1,60 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join, normalize } from 'node:path';
+import { serve } from '@hono/node-server';
+import { backend, NOT_MINE } from './app.ts';
+import { samplePassword } from './world.ts';
+
+const root = join(import.meta.dirname, '../build');
+const port = Number(process.env.PORT || 4173);
+
+const types: Record<string, string> = {
+	'.css': 'text/css',
+	'.html': 'text/html; charset=utf-8',
+	'.js': 'text/javascript',
+	'.json': 'application/json',
+	'.png': 'image/png',
+	'.svg': 'image/svg+xml',
+	'.webmanifest': 'application/manifest+json',
+	'.webp': 'image/webp',
+	'.woff2': 'font/woff2'
+};
+
+/** The built files as a static host serves them, the app's page for every other address. */
+async function staticFile(path: string): Promise<Response> {
+	const hashed = path.startsWith('/_app/immutable/');
+	const name = path === '/' ? 'index.html' : normalize(path);
+	const body = await readFile(join(root, name)).catch(() => null);
+	if (!body && path.startsWith('/_app/')) return new Response('Not Found', { status: 404 });
+	return new Response(body ?? (await readFile(join(root, 'index.html'))), {
+		headers: {
+			'Content-Type': types[extname(body ? name : '.html') || '.html'] ?? 'application/octet-stream',
+			'Cache-Control': hashed ? 'public, max-age=31536000, immutable' : 'no-cache'
+		}
+	});
+}
+
+const server = serve({
+	port,
+	hostname: '127.0.0.1',
+	async fetch(request) {
+		const answer = await backend.fetch(request);
+		if (!answer.headers.has(NOT_MINE) || request.method !== 'GET') return answer;
+		return staticFile(decodeURIComponent(new URL(request.url).pathname));
+	}
+});
+
+server.on('listening', () =>
+	console.log(`
+  Quillora runs at  http://localhost:${port}
+
+  Sign in as anna, or as admin for the admin pages. Password: ${samplePassword}
+`)
+);
+server.on('error', (error: NodeJS.ErrnoException) => {
+	console.error(
+		error.code === 'EADDRINUSE'
+			? `Port ${port} is taken. Choose another: PORT=4200 npm start`
+			: error.message
+	);
+	process.exit(1);
+});

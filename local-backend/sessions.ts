@@ -1,0 +1,103 @@
+import { createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto';
+import { Hono, type MiddlewareHandler } from 'hono';
+import { getCookie, setCookie } from 'hono/cookie';
+import { people, type Person } from './world.ts';
+
+export type Signed = { Variables: { person: Person } };
+
+const secret = randomBytes(32);
+const sign = (text: string) => createHmac('sha256', secret).update(text).digest('base64url');
+const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
+
+function accessToken(person: Person, exp: number): string {
+	const text = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode({ sub: String(person.id), exp, jti: randomUUID() })}`;
+	return `${text}.${sign(text)}`;
+}
+
+function personOfToken(token: string): Person | undefined {
+	const [head, body, signature = ''] = token.split('.');
+	const expected = sign(`${head}.${body}`);
+	if (signature.length !== expected.length) return;
+	if (!timingSafeEqual(Buffer.from(signature), Buffer.from(expected))) return;
+	const { sub, exp } = JSON.parse(Buffer.from(body!, 'base64url').toString());
+	return exp * 1000 > Date.now() ? people.get(sub) : undefined;
+}
+
+export const bearer = (header: string | undefined) => header?.match(/^Bearer (.+)$/)?.[1] ?? '';
+
+/** Refuses a request without a valid access token, and names its sender to the handlers. */
+export const signedIn: MiddlewareHandler<Signed> = async (c, next) => {
+	const person = personOfToken(bearer(c.req.header('Authorization')));
+	if (!person) return c.json({ detail: 'Not authenticated' }, 401);
+	c.set('person', person);
+	await next();
+};
+
+export const superuser: MiddlewareHandler<Signed> = async (c, next) => {
+	if (!c.get('person').is_superuser) return c.json({ detail: 'Admin rights required' }, 403);
+	await next();
+};
+
+const REFRESH_SECONDS = 30 * 24 * 3600;
+/** Two tabs may refresh at the same moment: a replaced token works a little longer */
+const GRACE_MS = 10_000;
+const refreshTokens = new Map<string, { personId: number; until: number }>();
+
+/** Signs somebody out everywhere, as after a changed password. */
+export function endSessions(personId: number) {
+	for (const [token, entry] of refreshTokens)
+		if (entry.personId === personId) refreshTokens.delete(token);
+}
+
+export const sessions = new Hono();
+
+type Context = Parameters<Parameters<typeof sessions.post>[1]>[0];
+
+function openSession(c: Context, person: Person) {
+	const refresh_token = randomBytes(24).toString('base64url');
+	refreshTokens.set(refresh_token, {
+		personId: person.id,
+		until: Date.now() + REFRESH_SECONDS * 1000
+	});
+	setCookie(c, 'refresh_token', refresh_token, {
+		path: '/api/v1/auth',
+		httpOnly: true,
+		sameSite: 'Lax',
+		maxAge: REFRESH_SECONDS
+	});
+	const exp = Math.floor(Date.now() / 1000) + person.tokenSeconds;
+	return c.json({
+		access_token: accessToken(person, exp),
+		token_type: 'bearer',
+		expires_at: new Date(exp * 1000).toISOString(),
+		// Browsers keep it in the cookie; the phone shell has none and sends it itself
+		...(c.req.header('X-Client-Platform') ? { refresh_token } : {})
+	});
+}
+
+sessions.post('/api/v1/auth/login', async (c) => {
+	const form = await c.req.parseBody();
+	const name = String(form.username ?? '').toLowerCase();
+	const person = people.list((p) => [p.username, p.email].some((n) => n?.toLowerCase() === name))[0];
+	if (!person || person.password !== form.password)
+		return c.json({ detail: 'Incorrect username or password' }, 401);
+	if (!person.verified)
+		return c.json({ detail: 'Verify your email address first. We sent you a link.' }, 403);
+	return openSession(c, person);
+});
+
+sessions.post('/api/v1/auth/refresh', (c) => {
+	const sent = bearer(c.req.header('Authorization')) || getCookie(c, 'refresh_token') || '';
+	const entry = refreshTokens.get(sent);
+	const person = entry && entry.until > Date.now() ? people.get(entry.personId) : undefined;
+	if (!entry || !person) return c.json({ detail: 'Your session has ended' }, 401);
+	entry.until = Math.min(entry.until, Date.now() + GRACE_MS);
+	return openSession(c, person);
+});
+
+sessions.post('/api/v1/auth/logout', async (c) => {
+	const body = await c.req.json().catch(() => ({}));
+	refreshTokens.delete(body.refresh_token ?? getCookie(c, 'refresh_token') ?? '');
+	setCookie(c, 'refresh_token', '', { path: '/api/v1/auth', maxAge: 0 });
+	return c.json({});
+});

@@ -1,0 +1,24 @@
+import { getRequestListener } from '@hono/node-server';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
+import type { Plugin } from 'vite';
+
+/** Lets the development server answer for the backend too, so that both share one origin. */
+export function localBackend(): Plugin {
+	return {
+		name: 'local-backend',
+		apply: 'serve',
+		async configureServer(server) {
+			if (process.env.VITEST) return;
+			const { backend, NOT_MINE } = await import('./app.ts');
+			server.middlewares.use((request, response, next) => {
+				const answer = getRequestListener(async (asked) => {
+					const answer = await backend.fetch(asked);
+					if (!answer.headers.has(NOT_MINE)) return answer;
+					next();
+					return RESPONSE_ALREADY_SENT;
+				});
+				void answer(request, response);
+			});
+		}
+	};
+}

@@ -1,0 +1,81 @@
+import type { User } from '../src/lib/auth/user.ts';
+
+/** A person who can sign in: the record that the client sees, and what it never sees. */
+export type Person = User & {
+	password: string;
+	verified: boolean;
+	/** How long the person's access tokens live, in seconds */
+	tokenSeconds: number;
+};
+
+/** Records of one kind, kept in memory in the order in which they were added. */
+export class Table<T extends { id: number }> {
+	#rows = new Map<number, T>();
+	#lastId = 0;
+
+	add(record: Omit<T, 'id'>): T {
+		const row = { ...record, id: ++this.#lastId } as T;
+		this.#rows.set(row.id, row);
+		return row;
+	}
+
+	get(id: number | string): T | undefined {
+		return this.#rows.get(Number(id));
+	}
+
+	list(wanted: (row: T) => boolean = () => true): T[] {
+		return [...this.#rows.values()].filter(wanted);
+	}
+
+	remove(id: number | string): boolean {
+		return this.#rows.delete(Number(id));
+	}
+}
+
+export const people = new Table<Person>();
+
+const seeds: ((person: Person) => void)[] = [];
+
+/** Each subject registers here what a new person finds in it. */
+export function onNewPerson(addSampleRecords: (person: Person) => void) {
+	seeds.push(addSampleRecords);
+}
+
+export function addPerson(details: Partial<Person> & { username: string; password: string }) {
+	const person = people.add({
+		email: details.username.includes('@')
+			? details.username
+			: `${details.username}@quillora.test`,
+		first_name: '',
+		last_name: '',
+		timezone: 'Europe/Copenhagen',
+		is_superuser: false,
+		onboarding_completed: true,
+		has_captured_before: true,
+		flow_tutorial_completed: true,
+		preferred_checkin_time: '09:00',
+		primary_organization_id: 1,
+		organizations: [{ id: 1, name: 'Northwind Studio' }],
+		verified: true,
+		tokenSeconds: 3600,
+		...details
+	});
+	for (const seed of seeds) seed(person);
+	return person;
+}
+
+export const samplePassword = 'Quillora1';
+
+export function addSamplePeople() {
+	const password = samplePassword;
+	addPerson({ username: 'anna', password, first_name: 'Anna', last_name: 'Berg' });
+	addPerson({
+		username: 'admin',
+		password,
+		first_name: 'Ada',
+		last_name: 'Min',
+		is_superuser: true
+	});
+	addPerson({ username: 'bo.lund@quillora.test', password });
+	addPerson({ username: 'vera', password, first_name: 'Vera', verified: false });
+}

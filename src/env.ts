@@ -1,0 +1,23 @@
+import { defineEnvVars } from '@sveltejs/kit/env';
+
+const text = (fallback: string, description: string) => ({
+	public: true as const,
+	static: true as const,
+	description,
+	schema: (value: string | undefined): string => value || fallback
+});
+
+/** Every deployment setting of the app; all are read when it is built. */
+export const variables = defineEnvVars({
+	API_BASE: text('', 'Origin of the backend, https://...; empty when it shares the origin'),
+	PRODUCT_DOMAIN: text('quillora.test', 'Domain whose hosts may receive the sign-in'),
+	BUILD_ID: text('dev', 'Label of this build, sent with every request'),
+	CRASH_REPORTER_DSN: text('', 'Address of the crash-reporting project; empty switches it off'),
+	TERMS_URL: text('/help#terms', 'Target of "Terms of Use"'),
+	PRIVACY_URL: text('/help#privacy', 'Target of "Privacy Policy"'),
+	DESIGNER_NAME: text('the Quillora team', 'Credited designer'),
+	DESIGNER_URL: text('/help', 'Target of the designer’s name'),
+	FOOTER_TEXT: text('© Quillora', 'Closing notice of the footer'),
+	CONTACT_EMAIL: text('hello@quillora.test', 'Contact address'),
+	CONTACT_URL: text('mailto:hello@quillora.test', 'Target of the contact address')
+});
