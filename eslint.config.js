@@ -13,9 +13,14 @@ export default ts.config(
 		rules: {
 			// TypeScript knows the globals better
 			'no-undef': 'off',
-			'@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_' }],
+			'@typescript-eslint/no-unused-vars': [
+				'error',
+				{ argsIgnorePattern: '^_', ignoreRestSiblings: true }
+			],
 			// The app is always served from the root of its origin
-			'svelte/no-navigation-without-resolve': 'off'
+			'svelte/no-navigation-without-resolve': 'off',
+			// State classes keep plain collections where nothing renders from them
+			'svelte/prefer-svelte-reactivity': 'off'
 		}
 	},
 	{

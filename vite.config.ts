@@ -5,7 +5,9 @@ import { defineConfig } from 'vitest/config';
 import { localBackend } from './local-backend/vite-plugin.ts';
 
 // Hosts of the scripts that a deployment adds to the page, such as an analytics tracker
-const scriptHosts = (process.env.SCRIPT_HOSTS ?? '').split(' ').filter(Boolean) as 'https://*'[];
+const scriptHosts = (process.env.SCRIPT_HOSTS ?? '')
+	.split(' ')
+	.filter(Boolean) as `https://${string}.${string}`[];
 
 export default defineConfig({
 	plugins: [
@@ -32,6 +34,8 @@ export default defineConfig({
 	resolve: process.env.VITEST ? { conditions: ['browser'] } : undefined,
 	test: {
 		include: ['src/**/*.test.ts', 'local-backend/**/*.test.ts'],
-		environment: 'happy-dom'
+		environment: 'happy-dom',
+		setupFiles: 'scripts/vitest-setup.js',
+		silent: 'passed-only'
 	}
 });

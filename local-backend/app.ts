@@ -1,17 +1,45 @@
 import { Hono } from 'hono';
+import { capture } from './capture/index.ts';
 import { notifications } from './notifications.ts';
-import { sessions } from './sessions.ts';
+import { sessions, type Signed } from './sessions.ts';
+import { accounts } from './accounts.ts';
+import './capture/search.ts';
+import { contacts } from './contacts.ts';
+import { feedback } from './feedback.ts';
+import { mail } from './mail.ts';
+import { meetings } from './meetings.ts';
+import { profile } from './profile.ts';
+import { push } from './push.ts';
+import { search } from './search.ts';
+import { teams } from './teams.ts';
+import { tryOut } from './try-out.ts';
 import { users } from './users.ts';
 import { addSamplePeople } from './world.ts';
 
 /** Says that an answer is not the backend's: the page's own files come next. */
 export const NOT_MINE = 'X-Not-Backend';
 
-export const backend = new Hono({ strict: false });
+export const backend = new Hono<Signed>({ strict: false });
 
 backend.get('/health', (c) => c.json({ status: 'ok' }));
 
-for (const subject of [sessions, users, notifications]) backend.route('/', subject);
+for (const subject of [
+	sessions,
+	users,
+	notifications,
+	accounts,
+	contacts,
+	feedback,
+	mail,
+	meetings,
+	profile,
+	search,
+	teams,
+	tryOut,
+	capture,
+	push
+])
+	backend.route('/', subject);
 
 backend.notFound((c) =>
 	c.req.path.startsWith('/api/')

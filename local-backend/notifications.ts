@@ -1,19 +1,43 @@
 import { Hono } from 'hono';
 import type { AppNotification } from '../src/lib/shell/notifications.ts';
+import { jsonBody } from './request.ts';
 import { signedIn, type Signed } from './sessions.ts';
 import { onNewPerson, Table } from './world.ts';
 
-export const notificationTable = new Table<AppNotification & { id: number; user_id: number }>();
+type Notification = Omit<AppNotification, 'time'> & { user_id: number; created_at: string };
+
+const notificationTable = new Table<Notification>();
+
+/** Tells somebody what happened; the related record is what a click on it opens. */
+export function notify(
+	personId: number,
+	text: string,
+	related: Pick<AppNotification, 'related_entity_type' | 'related_entity_id'> = {}
+) {
+	return notificationTable.add({
+		user_id: personId,
+		read: false,
+		text,
+		created_at: new Date().toISOString(),
+		...related
+	});
+}
 
 onNewPerson((person) => {
-	notificationTable.add({
-		user_id: person.id,
-		read: false,
-		text: 'Welcome to Quillora. Capture your first thought with Ctrl+Shift+Space.',
-		time: 'Just now',
+	notify(person.id, 'Welcome to Quillora. Capture your first thought with Ctrl+Shift+Space.', {
 		related_entity_type: 'atom'
 	});
 });
+
+const relative = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
+
+function ago(time: string): string {
+	const minutes = Math.floor((Date.now() - Date.parse(time)) / 60_000);
+	if (minutes < 1) return 'Just now';
+	if (minutes < 60) return relative.format(-minutes, 'minute');
+	if (minutes < 24 * 60) return relative.format(-Math.floor(minutes / 60), 'hour');
+	return relative.format(-Math.floor(minutes / 60 / 24), 'day');
+}
 
 export const notifications = new Hono<Signed>();
 
@@ -22,7 +46,10 @@ notifications.get('/api/v1/notifications', signedIn, (c) =>
 		notificationTable
 			.list((n) => n.user_id === c.get('person').id)
 			.reverse()
-			.map(({ user_id: _owner, ...notification }) => notification)
+			.map(({ user_id: _owner, created_at, ...notification }) => ({
+				...notification,
+				time: ago(created_at)
+			}))
 	)
 );
 
@@ -32,4 +59,17 @@ notifications.patch('/api/v1/notifications/:id/read', signedIn, (c) => {
 		return c.json({ detail: 'No such notification' }, 404);
 	notification.read = true;
 	return c.json({ id: notification.id, read: true });
+});
+
+/** What became of a push outside the app: opening it reads it, dismissing it doesn't. */
+notifications.post('/api/v1/notifications/response', signedIn, async (c) => {
+	const { action, notification_id } = await jsonBody(c);
+	if (action !== 'opened' && action !== 'dismissed')
+		return c.json({ detail: 'The action is "opened" or "dismissed"' }, 422);
+	if (notification_id == null) return c.json({ action });
+	const notification = notificationTable.get(String(notification_id));
+	if (notification?.user_id !== c.get('person').id)
+		return c.json({ detail: 'No such notification' }, 404);
+	if (action === 'opened') notification.read = true;
+	return c.json({ action });
 });

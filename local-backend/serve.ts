@@ -27,7 +27,8 @@ async function staticFile(path: string): Promise<Response> {
 	if (!body && path.startsWith('/_app/')) return new Response('Not Found', { status: 404 });
 	return new Response(body ?? (await readFile(join(root, 'index.html'))), {
 		headers: {
-			'Content-Type': types[extname(body ? name : '.html') || '.html'] ?? 'application/octet-stream',
+			'Content-Type':
+				types[extname(body ? name : '.html') || '.html'] ?? 'application/octet-stream',
 			'Cache-Control': hashed ? 'public, max-age=31536000, immutable' : 'no-cache'
 		}
 	});

@@ -1,7 +1,7 @@
 import { createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto';
-import { Hono, type MiddlewareHandler } from 'hono';
+import { Hono, type Context, type MiddlewareHandler } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
-import { people, type Person } from './world.ts';
+import { people, personNamed, type Person } from './world.ts';
 
 export type Signed = { Variables: { person: Person } };
 
@@ -49,11 +49,9 @@ export function endSessions(personId: number) {
 		if (entry.personId === personId) refreshTokens.delete(token);
 }
 
-export const sessions = new Hono();
+export const sessions = new Hono<Signed>();
 
-type Context = Parameters<Parameters<typeof sessions.post>[1]>[0];
-
-function openSession(c: Context, person: Person) {
+function openSession(c: Context, person: Person, seconds = 3600) {
 	const refresh_token = randomBytes(24).toString('base64url');
 	refreshTokens.set(refresh_token, {
 		personId: person.id,
@@ -65,7 +63,7 @@ function openSession(c: Context, person: Person) {
 		sameSite: 'Lax',
 		maxAge: REFRESH_SECONDS
 	});
-	const exp = Math.floor(Date.now() / 1000) + person.tokenSeconds;
+	const exp = Math.floor(Date.now() / 1000) + seconds;
 	return c.json({
 		access_token: accessToken(person, exp),
 		token_type: 'bearer',
@@ -77,13 +75,12 @@ function openSession(c: Context, person: Person) {
 
 sessions.post('/api/v1/auth/login', async (c) => {
 	const form = await c.req.parseBody();
-	const name = String(form.username ?? '').toLowerCase();
-	const person = people.list((p) => [p.username, p.email].some((n) => n?.toLowerCase() === name))[0];
+	const person = personNamed(String(form.username ?? ''));
 	if (!person || person.password !== form.password)
 		return c.json({ detail: 'Incorrect username or password' }, 401);
 	if (!person.verified)
 		return c.json({ detail: 'Verify your email address first. We sent you a link.' }, 403);
-	return openSession(c, person);
+	return openSession(c, person, person.tokenSeconds);
 });
 
 sessions.post('/api/v1/auth/refresh', (c) => {

@@ -26,7 +26,13 @@ onNewPerson((person) =>
 );
 
 export function publicRecord(person: Person) {
-	const { password: _password, verified: _verified, tokenSeconds: _seconds, ...user } = person;
+	const {
+		password: _password,
+		verified: _verified,
+		awaits: _awaits,
+		tokenSeconds: _seconds,
+		...user
+	} = person;
 	return user;
 }
 

@@ -4,7 +4,9 @@ import type { User } from '../src/lib/auth/user.ts';
 export type Person = User & {
 	password: string;
 	verified: boolean;
-	/** How long the person's access tokens live, in seconds */
+	/** An account that was begun for somebody who hasn't followed the mailed link yet */
+	awaits?: 'completion' | 'password';
+	/** How long the access token of a sign-in lives; a renewed one always lives an hour */
 	tokenSeconds: number;
 };
 
@@ -34,6 +36,12 @@ export class Table<T extends { id: number }> {
 
 export const people = new Table<Person>();
 
+/** People sign in by username or by address, so neither may belong to two of them. */
+export function personNamed(name: string): Person | undefined {
+	const wanted = name.toLowerCase();
+	return people.list((p) => [p.username, p.email].some((n) => n?.toLowerCase() === wanted))[0];
+}
+
 const seeds: ((person: Person) => void)[] = [];
 
 /** Each subject registers here what a new person finds in it. */
@@ -42,17 +50,16 @@ export function onNewPerson(addSampleRecords: (person: Person) => void) {
 }
 
 export function addPerson(details: Partial<Person> & { username: string; password: string }) {
+	const isNew = details.awaits === 'completion';
 	const person = people.add({
-		email: details.username.includes('@')
-			? details.username
-			: `${details.username}@quillora.test`,
+		email: details.username.includes('@') ? details.username : `${details.username}@quillora.test`,
 		first_name: '',
 		last_name: '',
 		timezone: 'Europe/Copenhagen',
 		is_superuser: false,
-		onboarding_completed: true,
-		has_captured_before: true,
-		flow_tutorial_completed: true,
+		onboarding_completed: !isNew,
+		has_captured_before: !isNew,
+		flow_tutorial_completed: !isNew,
 		preferred_checkin_time: '09:00',
 		primary_organization_id: 1,
 		organizations: [{ id: 1, name: 'Northwind Studio' }],
@@ -78,4 +85,6 @@ export function addSamplePeople() {
 	});
 	addPerson({ username: 'bo.lund@quillora.test', password });
 	addPerson({ username: 'vera', password, first_name: 'Vera', verified: false });
+	addPerson({ username: 'ivy@quillora.test', password, awaits: 'completion' });
+	addPerson({ username: 'sam', password, first_name: 'Sam', awaits: 'password' });
 }

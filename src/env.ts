@@ -19,5 +19,11 @@ export const variables = defineEnvVars({
 	DESIGNER_URL: text('/help', 'Target of the designer’s name'),
 	FOOTER_TEXT: text('© Quillora', 'Closing notice of the footer'),
 	CONTACT_EMAIL: text('hello@quillora.test', 'Contact address'),
+	IOS_BETA_URL: text('', 'Invitation link of the iOS beta'),
+	ANDROID_TEST_URL: text('', 'Store link of the Android test track'),
+	APK_URL: text('', 'Direct download of the Android package'),
+	APK_VERSION: text('', 'Its version'),
+	APK_MEGABYTES: text('', 'Its size'),
+	APK_KEY_FINGERPRINT: text('', 'SHA-256 fingerprint of its signing key, lower-case hexadecimal'),
 	CONTACT_URL: text('mailto:hello@quillora.test', 'Target of the contact address')
 });

@@ -1,3 +1,7 @@
+import { apiUrl } from '../api/addresses.ts';
+import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { local } from '../storage.ts';
+
 /** An experimental feature as the backend reports it for the signed-in user. */
 export type Experiment = {
 	/** "calls" switches in-app calling on */
@@ -8,3 +12,28 @@ export type Experiment = {
 	/** Whether the user has switched it either way */
 	user_set: boolean;
 };
+
+/** Experiments whose offer was answered on this device */
+const DISMISSED_KEY = 'ql_dismissed_experiments';
+
+function dismissedExperiments(): string[] {
+	const stored = local.getJson(DISMISSED_KEY);
+	return Array.isArray(stored) ? stored : [];
+}
+
+export function dismissExperiment(id: string) {
+	local.set(DISMISSED_KEY, JSON.stringify([...new Set([...dismissedExperiments(), id])]));
+}
+
+/** The first feature that the user has neither tried nor turned down, if any. */
+export async function findExperimentToOffer(): Promise<Experiment | undefined> {
+	const response = await fetchWithAuth(apiUrl('/api/v1/users/me/experiments'), {
+		credentials: 'include'
+	});
+	if (!response.ok) return;
+	const { experiments = [] }: { experiments?: Experiment[] } = await response.json();
+	const dismissed = dismissedExperiments();
+	return experiments.find(
+		({ id, enabled, user_set }) => !enabled && !user_set && !dismissed.includes(id)
+	);
+}

@@ -12,15 +12,13 @@ export const typography = {
 };
 
 const outlineButton =
-	'border-card-border bg-transparent text-secondary enabled:hover:bg-white/5 [a]:hover:bg-white/5 enabled:hover:text-primary [a]:hover:text-primary';
+	'border-card-border bg-transparent text-secondary not-disabled:hover:bg-white/5 not-disabled:hover:text-primary';
 
 const buttonVariants = {
-	primary:
-		'border-transparent bg-cta text-white enabled:hover:bg-cta-hover [a]:hover:bg-cta-hover',
+	primary: 'border-transparent bg-cta text-white not-disabled:hover:bg-cta-hover',
 	secondary: outlineButton,
 	ghost: outlineButton,
-	danger:
-		'border-danger/50 bg-danger/10 text-danger-text enabled:hover:bg-danger/20 [a]:hover:bg-danger/20'
+	danger: 'border-danger/50 bg-danger/10 text-danger-text not-disabled:hover:bg-danger/20'
 };
 
 const buttonSizes = {
@@ -42,46 +40,44 @@ export function cardClass(interactive = false): string {
 		: card;
 }
 
-export function inputClass(): string {
-	return 'w-full rounded-lg border border-card-border bg-input px-3 py-2 text-sm text-primary outline-none transition-colors placeholder:text-muted focus:border-accent disabled:cursor-not-allowed disabled:opacity-60';
-}
+export const inputClass =
+	'w-full rounded-lg border border-card-border bg-input px-3 py-2 text-sm text-primary outline-none transition-colors placeholder:text-muted focus:border-accent disabled:cursor-not-allowed disabled:opacity-60';
 
 export const selectClasses = {
 	wrap: 'relative inline-block',
 	label: (context: 'page' | 'card' = 'page') =>
 		`pointer-events-none absolute -top-2 left-2.5 z-10 px-1 text-[0.625rem] font-medium tracking-wide text-muted uppercase ${context === 'card' ? 'bg-card' : 'bg-page'}`,
 	select: `h-9 min-w-[9.5rem] appearance-none rounded-lg border border-card-border bg-input pr-9 pl-3 text-sm text-primary [&>option]:bg-surface-0 ${ring}`,
-	chevron:
-		'pointer-events-none absolute top-1/2 right-3 size-4 -translate-y-1/2 text-muted'
+	chevron: 'pointer-events-none absolute top-1/2 right-3 size-4 -translate-y-1/2 text-muted'
 };
 
 export function menuItemClass(align: 'center' | 'start' = 'center'): string {
 	return `flex w-full gap-3 rounded-lg px-3 py-2 text-left text-sm font-medium text-secondary hover:bg-white/5 hover:text-primary focus-visible:bg-white/5 focus-visible:text-primary focus-visible:outline-2 focus-visible:outline-accent ${align === 'start' ? 'items-start' : 'items-center'}`;
 }
 
-export function pillClass(): string {
-	return 'inline-flex items-center gap-1 rounded-full px-2 py-0.5 text-xs font-medium';
-}
+export const pillClass =
+	'inline-flex items-center gap-1 rounded-full px-2 py-0.5 text-xs font-medium';
 
-export function mutedPillClass(): string {
-	return `${pillClass()} bg-white/5 text-muted`;
-}
+export const mutedPillClass = `${pillClass} bg-white/5 text-muted`;
 
-export function emptyBlockClass(): string {
-	return 'rounded-xl border border-dashed border-card-border px-6 py-12 text-center';
-}
+export const emptyBlockClass =
+	'rounded-xl border border-dashed border-card-border px-6 py-12 text-center';
 
 const iconButtonTones = {
-	default: 'border-card-border bg-white/5 text-secondary hover:bg-white/10 hover:text-primary',
-	attention: 'border-attention/40 bg-attention/10 text-attention-text hover:bg-attention/20',
-	danger: 'border-danger/40 bg-danger/10 text-danger-text hover:bg-danger/20'
+	default:
+		'border-card-border bg-white/5 text-secondary not-disabled:hover:bg-white/10 not-disabled:hover:text-primary',
+	attention:
+		'border-attention/40 bg-attention/10 text-attention-text not-disabled:hover:bg-attention/20',
+	danger: 'border-danger/40 bg-danger/10 text-danger-text not-disabled:hover:bg-danger/20'
 };
 
 export type IconButtonTone = keyof typeof iconButtonTones;
 
+export type IconButtonSize = 'md' | 'lg';
+
 export function iconButtonClass(
 	tone: IconButtonTone = 'default',
-	size: 'md' | 'lg' = 'md'
+	size: IconButtonSize = 'md'
 ): string {
 	return `inline-flex shrink-0 items-center justify-center rounded-lg border transition-colors disabled:cursor-not-allowed disabled:opacity-60 ${ring} ${iconButtonTones[tone]} ${size === 'lg' ? 'size-10' : 'size-8'}`;
 }
@@ -114,7 +110,7 @@ export function tabClass(active: boolean): string {
 
 export const tabCountClass =
 	'inline-flex h-6 min-w-6 items-center justify-center rounded-full bg-white/10 px-1.5 text-xs text-secondary';
-export const tabCountPlaceholderClass = 'inline-block h-4 w-6 rounded-full bg-white/10';
+export const tabCountPlaceholderClass = 'inline-block h-6 w-4 rounded-full bg-white/10';
 
 export const cappedScrollClass = 'max-h-[26rem] overflow-y-auto';
 export const scrollFadeClass =

@@ -1,0 +1,42 @@
+import { test as base, type Page } from '@playwright/test';
+
+export { expect } from '@playwright/test';
+
+export type TestPerson = { id: number; username: string; password: string };
+
+/** Signs somebody in as the login page would, without walking through it. */
+export async function signIn(page: Page, person: TestPerson) {
+	const { username, password } = person;
+	const answer = await page.request.post('/api/v1/auth/login', { form: { username, password } });
+	const { access_token: token } = await answer.json();
+	await page.goto('/icon.svg');
+	await page.evaluate(
+		(auth) => {
+			localStorage.setItem('auth', JSON.stringify(auth));
+			// Otherwise the question about notifications soon lies over the top of the page
+			localStorage.setItem('push_prompt_settled', 'true');
+		},
+		{ token, user: null }
+	);
+}
+
+type Fixtures = {
+	/** What is special about this test's person, such as `is_superuser` */
+	details: Record<string, unknown>;
+	/** A fresh person with sample records, so that tests run side by side */
+	person: TestPerson;
+	/** The page with that person signed in; it shows nothing yet */
+	app: Page;
+};
+
+export const test = base.extend<Fixtures>({
+	details: [{}, { option: true }],
+	person: async ({ request, details }, use) => {
+		const answer = await request.post('/local/users', { data: details });
+		await use(await answer.json());
+	},
+	app: async ({ page, person }, use) => {
+		await signIn(page, person);
+		await use(page);
+	}
+});

@@ -1,0 +1,117 @@
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import type { AtomStatus, SuggestedAction } from '../../src/lib/capture/atom.ts';
+import { signedIn } from '../sessions.ts';
+import { Table } from '../world.ts';
+import { ownAtom, type AtomRow, type WithAtom } from './atoms.ts';
+import { bodyOf } from './body.ts';
+import { tasksIn } from './thoughts.ts';
+
+/** A task that came out of an atom. */
+export type AtomTask = {
+	id: number;
+	user_id: number;
+	atom_id: number;
+	title: string;
+	/** As it was said: "tomorrow", "friday" */
+	when: string | null;
+	tags: string[];
+	completed: boolean;
+	created_at: string;
+};
+
+export const atomTasks = new Table<AtomTask>();
+
+export function addTask(
+	atom: AtomRow,
+	{
+		title = atom.title,
+		when = null,
+		tags = [],
+		created_at = new Date().toISOString()
+	}: Partial<AtomTask> = {}
+): AtomTask {
+	return atomTasks.add({
+		user_id: atom.user_id,
+		atom_id: atom.id,
+		title,
+		when,
+		tags,
+		completed: false,
+		created_at
+	});
+}
+
+export const tasksOf = (atom: AtomRow) => atomTasks.list((task) => task.atom_id === atom.id);
+
+type Outcome = { status: AtomStatus; label: string; task?: false };
+
+const started: Outcome = { status: 'committed', label: 'Started' };
+
+const outcomes: Record<string, Outcome> = {
+	complete: { status: 'completed', label: 'Completed', task: false },
+	schedule: { status: 'committed', label: 'Scheduled' },
+	defer: { status: 'committed', label: 'Deferred' },
+	task: { status: 'archived', label: 'Task created' },
+	note: { status: 'archived', label: 'Note created', task: false },
+	archive: { status: 'archived', label: 'Archived', task: false },
+	dismiss: { status: 'archived', label: 'Dismissed', task: false }
+};
+
+/** Carries out a next step: an atom that is being worked has a task, and only one. */
+export function commitAtom(
+	atom: AtomRow,
+	{ kind, args }: SuggestedAction,
+	at = new Date().toISOString()
+) {
+	const outcome = outcomes[kind] ?? started;
+	atom.status = outcome.status;
+	atom.guide_outcome = { action: kind };
+	atom.guide_outcome_label = outcome.label;
+	atom.updated_at = at;
+	if (args.note) atom.metadata = { ...atom.metadata, closing_note: args.note };
+
+	const tasks = tasksOf(atom);
+	if (kind === 'complete') for (const task of tasks) task.completed = true;
+	if (outcome.task !== false && !tasks.length) addTask(atom, { when: args.when, created_at: at });
+}
+
+export const commits = new Hono<WithAtom>();
+
+const commitBody = v.object({
+	action: v.object({
+		kind: v.pipe(v.string(), v.minLength(1)),
+		label: v.optional(v.string(), ''),
+		score: v.optional(v.number(), 1),
+		args: v.optional(
+			v.looseObject({ when: v.optional(v.string()), note: v.optional(v.string()) }),
+			{}
+		)
+	})
+});
+
+commits.post('/api/v1/atoms/:id/commit', signedIn, ownAtom, async (c) => {
+	const body = await bodyOf(c.req, commitBody);
+	if (!body) return c.json({ detail: 'action needs a kind' }, 422);
+	commitAtom(c.get('atom'), body.action);
+	return c.json({ status: c.get('atom').status });
+});
+
+const splitBody = v.object({
+	tags: v.optional(v.array(v.string()), []),
+	archive_original: v.optional(v.boolean(), false)
+});
+
+commits.post('/api/v1/atoms/:id/split', signedIn, ownAtom, async (c) => {
+	const body = await bodyOf(c.req, splitBody);
+	if (!body) return c.json({ detail: 'tags is a list of texts' }, 422);
+	const atom = c.get('atom');
+	const tasks = tasksIn(atom.content || atom.title).map((title) =>
+		addTask(atom, { title, tags: body.tags })
+	);
+	if (body.archive_original) {
+		atom.status = 'archived';
+		atom.updated_at = new Date().toISOString();
+	}
+	return c.json({ task_ids: tasks.map((task) => task.id) });
+});

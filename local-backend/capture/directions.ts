@@ -1,0 +1,158 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import type {
+	AllowDirectionsAnswer,
+	AtomBranch,
+	AtomDirection,
+	DirectionsAnswer
+} from '../../src/lib/capture/atom.ts';
+import { signedIn } from '../sessions.ts';
+import { Table } from '../world.ts';
+import { ownAtom, type AtomRow, type WithAtom } from './atoms.ts';
+import { bodyOf } from './body.ts';
+import { addTask } from './commits.ts';
+
+export type BranchRow = Omit<AtomBranch, 'id'> & { id: number; atom_id: number };
+
+export const branchTable = new Table<BranchRow>();
+
+export const branchRecord = ({ atom_id: _atom, ...branch }: BranchRow): AtomBranch => ({
+	...branch,
+	id: String(branch.id)
+});
+
+const branchesOf = (atom: AtomRow) => branchTable.list((branch) => branch.atom_id === atom.id);
+
+type Offer = Required<Pick<AtomDirection, 'type' | 'label' | 'rationale' | 'score'>>;
+
+const research: Offer = {
+	type: 'research',
+	label: 'Gather the facts',
+	rationale: 'A few facts would make the next step obvious.',
+	score: 0.86
+};
+const expand: Offer = {
+	type: 'expand',
+	label: 'Think it through',
+	rationale: 'The thought is short. Spelling it out shows what it needs.',
+	score: 0.74
+};
+const task: Offer = {
+	type: 'task',
+	label: 'Turn it into a task',
+	rationale: 'There is something concrete to do here.',
+	score: 0.9
+};
+const draft: Offer = {
+	type: 'draft',
+	label: 'Write a first draft',
+	rationale: 'It is easier to improve a text than to begin one.',
+	score: 0.68
+};
+const analyze: Offer = {
+	type: 'analyze',
+	label: 'Weigh the options',
+	rationale: 'Seeing the options side by side makes the choice easier.',
+	score: 0.82
+};
+const talk: Offer = {
+	type: 'talk_to_guide',
+	label: 'Talk it over',
+	rationale: 'Two or three questions may bring out what matters.',
+	score: 0.57
+};
+
+const offers: Record<string, Offer[]> = {
+	task: [task, draft, research],
+	question: [research, analyze, talk],
+	decision: [analyze, research, talk],
+	idea: [expand, draft, task],
+	research: [research, expand, task]
+};
+
+type Offered = { directions: AtomDirection[]; round: number };
+const offered = new Map<number, Offered>();
+
+export const directions = new Hono<WithAtom>();
+
+const directionsBody = v.object({ additional_context: v.optional(v.string()) });
+
+directions.post('/api/v1/atoms/:id/directions', signedIn, ownAtom, async (c) => {
+	const body = await bodyOf(c.req, directionsBody);
+	if (!body) return c.json({ detail: 'additional_context is a text' }, 422);
+	const atom = c.get('atom');
+	const context = body.additional_context?.trim();
+	const round = (offered.get(atom.id)?.round ?? 0) + (context ? 1 : 0);
+	const started = new Set(branchesOf(atom).map((branch) => branch.direction_type));
+	const found = (offers[atom.atom_type] ?? [expand, task, talk])
+		.filter((offer) => !started.has(offer.type))
+		.map((offer) => ({
+			...offer,
+			id: `${atom.id}-${round}-${offer.type}`,
+			rationale: context ? `${offer.rationale} You added: “${context}”` : offer.rationale
+		}));
+	offered.set(atom.id, { directions: found, round });
+	return c.json<DirectionsAnswer>({ directions: found, refinement_round: round });
+});
+
+const WORK_MS = 3000;
+
+/** Works on a branch for a moment, unless somebody cancels it. */
+async function work(atom: AtomRow, branch: BranchRow) {
+	await wait(WORK_MS / 4);
+	if (branch.status !== 'pending') return;
+	branch.status = 'in_progress';
+	await wait(WORK_MS);
+	if (branch.status !== 'in_progress') return;
+	if (branch.direction_type === 'talk_to_guide') {
+		branch.status = 'awaiting_input';
+		branch.summary = `What would make “${atom.title}” a success for you?`;
+		return;
+	}
+	branch.status = 'completed';
+	if (branch.direction_type === 'task') {
+		const { id, title } = addTask(atom);
+		branch.tasks_created = [{ id, title }];
+		branch.summary = `“${title}” is on your task list.`;
+	} else {
+		branch.summary = `Notes on “${atom.title}” are ready.`;
+		branch.artifacts = [{ title: branch.direction_label, summary: atom.content || atom.title }];
+	}
+}
+
+const allowBody = v.object({ direction_ids: v.pipe(v.array(v.string()), v.nonEmpty()) });
+
+directions.post('/api/v1/atoms/:id/directions/allow', signedIn, ownAtom, async (c) => {
+	const atom = c.get('atom');
+	const body = await bodyOf(c.req, allowBody);
+	const known = offered.get(atom.id)?.directions ?? [];
+	const allowed = body?.direction_ids.map((id) => known.find((direction) => direction.id === id));
+	if (!allowed?.every((direction) => direction !== undefined))
+		return c.json({ detail: 'direction_ids names directions of this atom' }, 422);
+
+	const branches = allowed.map((direction) => {
+		const earlier = branchesOf(atom).find((b) => b.direction_type === direction.type);
+		if (earlier) return earlier;
+		const branch = branchTable.add({
+			atom_id: atom.id,
+			direction_type: direction.type,
+			direction_label: direction.label,
+			status: 'pending',
+			summary: null,
+			artifacts: [],
+			tasks_created: [],
+			entities_created: [],
+			entities_linked: [],
+			documents_created: [],
+			created_at: new Date().toISOString()
+		});
+		void work(atom, branch);
+		return branch;
+	});
+	return c.json<AllowDirectionsAnswer>({ branches: branches.map(branchRecord) });
+});
+
+directions.get('/api/v1/atoms/:id/branches', signedIn, ownAtom, (c) =>
+	c.json(branchesOf(c.get('atom')).map(branchRecord))
+);

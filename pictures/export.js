@@ -1,0 +1,132 @@
+// Draws the pictures in static/ anew: CHROMIUM=<path of a Chromium> node pictures/export.js
+import { readFile, writeFile } from 'node:fs/promises';
+import { chromium } from '@playwright/test';
+
+const root = new URL('..', import.meta.url);
+const font = await readFile(
+	new URL('node_modules/@fontsource-variable/inter/files/inter-latin-wght-normal.woff2', root),
+	'base64'
+);
+
+// The letter Q, whose tail is a quill
+const mark = (ring = 'url(#ring)', quill = '#fff') => `
+	<linearGradient id="ring" x1="0" y1="0" x2="1" y2="1">
+		<stop stop-color="#c9c1ff"/><stop offset="1" stop-color="#7361f5"/>
+	</linearGradient>
+	<path d="M47.6 37.2A19.5 19.5 0 1 0 36.2 48.1" fill="none" stroke="${ring}" stroke-width="6.5" stroke-linecap="round"/>
+	<path d="M28 28C42 27 53.5 37 58 58C37 53.5 27 42 28 28Z" fill="${quill}"/>`;
+
+const svg = (size, content, attributes = '') =>
+	`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" ${attributes}>${content}</svg>`;
+
+const tile = (scale, radius) => {
+	const shift = 32 - 33 * scale;
+	return svg(
+		64,
+		`<linearGradient id="ground" x1="0" y1="0" x2="0" y2="1">
+			<stop stop-color="#5a4ee6"/><stop offset="1" stop-color="#3a2fb0"/>
+		</linearGradient>
+		<rect width="64" height="64" rx="${radius}" fill="url(#ground)"/>
+		<g transform="translate(${shift} ${shift}) scale(${scale})">${mark('#cfc8ff')}</g>`
+	);
+};
+
+const wordmark = `
+	<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 174 52">
+		<g transform="translate(0 1) scale(.78)">${mark()}</g>
+		<text x="56" y="37" font-family="Inter" font-size="33" font-weight="600" letter-spacing="-.9" fill="#f2f4fa">Quillora</text>
+	</svg>`;
+
+const glyph = (paths, colour, fill = 'none') =>
+	svg(
+		24,
+		paths,
+		`fill="${fill}" stroke="${colour}" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"`
+	);
+
+const flag = '<path d="M5 21V4c4-2.5 9 2.5 14 0v10c-5 2.5-10-2.5-14 0"/>';
+const microphone =
+	'<rect x="9" y="3" width="6" height="11" rx="3"/><path d="M5 11.5a7 7 0 0 0 14 0M12 18.5V21"/>';
+const calendar =
+	'<rect x="4" y="5" width="16" height="15" rx="3"/><path d="M4 10h16M8.5 3v4M15.5 3v4"/>';
+const shortcut = (paths) =>
+	svg(
+		48,
+		`<rect width="48" height="48" rx="12" fill="#4a3ecb"/>
+		<g transform="translate(12 12)" fill="none" stroke="#fff" stroke-width="2" stroke-linecap="round" stroke-linejoin="round">${paths}</g>`
+	);
+
+const glow = svg(
+	100,
+	`<radialGradient id="glow">
+		<stop stop-color="#7361f5" stop-opacity=".34"/>
+		<stop offset=".35" stop-color="#6352e8" stop-opacity=".17"/>
+		<stop offset=".7" stop-color="#5a4ee6" stop-opacity=".04"/>
+		<stop offset="1" stop-color="#5a4ee6" stop-opacity="0"/>
+	</radialGradient>
+	<rect width="100" height="100" fill="url(#glow)"/>`
+);
+
+/** File, drawing, width, height */
+const pictures = [
+	['favicon.png', tile(0.74, 15), 512],
+	['icon-maskable.png', tile(0.58, 0), 512],
+	['icon-192.png', tile(0.74, 15), 192],
+	['apple-touch-icon.png', tile(0.72, 0), 180],
+	['badge-72.png', svg(64, mark('#fff')), 72],
+	['navBarLogo.webp', wordmark, 522, 156],
+	['logoFooter.png', wordmark, 400, 120],
+	['flag.png', glyph(flag, '#8c94a8'), 48],
+	['flagActive.png', glyph(flag, '#fbbf24', '#fbbf24'), 48],
+	['checkbox.png', glyph('<rect x="3" y="3" width="18" height="18" rx="5"/>', '#5b6377'), 72],
+	[
+		'checkboxActive.png',
+		glyph(
+			'<rect x="3" y="3" width="18" height="18" rx="5" fill="#6352e8" stroke="#6352e8"/><path d="m7.5 12.3 3 3 6-6.3"/>',
+			'#fff'
+		),
+		72
+	],
+	[
+		'search.png',
+		glyph('<circle cx="11" cy="11" r="7.5"/><path d="m20.5 20.5-4.2-4.2"/>', '#8c94a8'),
+		72
+	],
+	['microphone.png', glyph(microphone, '#fff'), 96],
+	['mic.png', shortcut(microphone), 96],
+	['meetings.png', shortcut(calendar), 96],
+	['elipse-bg2.png', glow, 100]
+];
+
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
+const page = await browser.newPage();
+for (const [file, drawing, width, height = width] of pictures) {
+	await page.setViewportSize({ width, height });
+	await page.setContent(`<style>
+		@font-face { font-family: Inter; font-weight: 100 900; src: url(data:font/woff2;base64,${font}) }
+		body { margin: 0 }
+		svg { display: block; width: 100vw; height: 100vh }
+	</style>${drawing}`);
+	await page.evaluate(() => document.fonts.ready);
+	let picture = await page.screenshot({ omitBackground: true });
+	if (file.endsWith('.webp')) picture = await toWebp(picture);
+	await writeFile(new URL(`static/${file}`, root), picture);
+}
+await browser.close();
+await writeFile(new URL('static/icon.svg', root), tile(0.74, 15).replace(/\s*\n\s*/g, ''));
+
+async function toWebp(png) {
+	const bytes = await page.evaluate(
+		async (source) => {
+			const image = new Image();
+			image.src = source;
+			await image.decode();
+			const canvas = new OffscreenCanvas(image.width, image.height);
+			canvas.getContext('2d').drawImage(image, 0, 0);
+			const blob = await canvas.convertToBlob({ type: 'image/webp', quality: 0.92 });
+			return [...new Uint8Array(await blob.arrayBuffer())];
+		},
+		`data:image/png;base64,${png.toString('base64')}`
+	);
+	return Buffer.from(bytes);
+}

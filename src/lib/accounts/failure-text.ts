@@ -1,0 +1,13 @@
+/** What to tell somebody whose request failed: our words for its status, else the backend's. */
+export function failureText(
+	failure: unknown,
+	textForStatus: Record<number, string>,
+	fallback: string
+): string {
+	const { status = 0, message } = (failure ?? {}) as { status?: number; message?: string };
+	if (textForStatus[status]) return textForStatus[status];
+	// The runtime's way of saying that the request could not be made
+	if (failure instanceof TypeError)
+		return "Can't reach Quillora. Check your internet connection and try again.";
+	return message || fallback;
+}

@@ -1,0 +1,166 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '../auth/auth-state.svelte.ts';
+import { tokenRefreshManager } from '../auth/refresh.ts';
+import { json, tokenFor } from '../auth/testing.ts';
+import { isApiRequestUrl } from './addresses.ts';
+import { createData } from './create-data.ts';
+import { fetchWithAuth, loginRedirect } from './fetch-with-auth.ts';
+import { createApiFetch } from './fetch-wrapper.ts';
+import { apiClient } from './json.ts';
+import { fetchFromBackend } from './named.ts';
+
+let valid: string;
+let refreshes: number;
+let refreshAnswer: () => Response;
+const assign = vi.spyOn(location, 'assign').mockImplementation(() => {});
+const bearerOf = (options?: RequestInit) =>
+	new Headers(options?.headers).get('Authorization')?.replace('Bearer ', '');
+
+const request = vi.fn<typeof fetch>(async (address, options) => {
+	if (String(address).endsWith('/auth/refresh')) {
+		refreshes++;
+		return refreshAnswer();
+	}
+	return bearerOf(options) === valid ? json({ ok: true }) : json({}, 401);
+});
+
+beforeEach(() => {
+	vi.stubGlobal('fetch', request);
+	request.mockClear();
+	assign.mockClear();
+	history.replaceState(null, '', '/tasks?view=all');
+	tokenRefreshManager.lastRefreshAttempt = 0;
+	refreshes = 0;
+	authStore.signIn({ access_token: tokenFor('old') });
+	valid = tokenFor('new');
+	refreshAnswer = () => json({ access_token: valid });
+});
+
+test('requests refused together share one refresh and all succeed', async () => {
+	const answers = await Promise.all(['a', 'b', 'c'].map((x) => fetchWithAuth(`/api/v1/${x}`)));
+	expect(answers.map((answer) => answer.status)).toEqual([200, 200, 200]);
+	expect(refreshes).toBe(1);
+});
+
+test('a request refused just after a refresh takes the token that came of it', async () => {
+	const refused = authStore.token!;
+	await tokenRefreshManager.refreshToken(refused);
+	// Sent before the refresh ended, answered after it
+	request.mockResolvedValueOnce(json({}, 401));
+	vi.spyOn(tokenRefreshManager, 'getValidToken').mockResolvedValueOnce(refused);
+	expect((await fetchWithAuth('/api/v1/tasks')).status).toBe(200);
+	expect(refreshes).toBe(1);
+	expect(assign).not.toHaveBeenCalled();
+});
+
+test.each([
+	['/tasks?view=all', ['/login?redirect=%2Ftasks%3Fview%3Dall']],
+	['/', ['/login']],
+	['/reset-password?token=x', undefined],
+	['/login', undefined],
+	['/teams/accept-invitation?token=x', [expect.stringContaining('/login?redirect=')]]
+])('a session that cannot be renewed on %s', async (page, target) => {
+	history.replaceState(null, '', page);
+	refreshAnswer = () => json({}, 401);
+	expect((await fetchWithAuth('/api/v1/tasks')).status).toBe(401);
+	expect(authStore.isAuthenticated).toBe(false);
+	if (target) expect(assign).toHaveBeenCalledWith(...target);
+	else expect(assign).not.toHaveBeenCalled();
+});
+
+test('the sign-in goes to our own hosts only', async () => {
+	await fetchWithAuth('https://files.example/x', { headers: { Authorization: 'Bearer t' } });
+	const [, options] = request.mock.calls[0]!;
+	expect(bearerOf(options)).toBeUndefined();
+	expect(options?.credentials).toBe('omit');
+});
+
+test('a request of somebody who has left is not repeated for the next person', async () => {
+	request.mockImplementationOnce(async () => {
+		authStore.signIn({ access_token: tokenFor('next') });
+		return json({}, 401);
+	});
+	expect((await fetchWithAuth('/api/v1/tasks')).status).toBe(401);
+	expect(request).toHaveBeenCalledOnce();
+	expect(authStore.isAuthenticated).toBe(true);
+});
+
+test.each([
+	['/api/v1/tasks', true],
+	['/apis', false],
+	[`${location.origin}/api/v1/tasks`, true],
+	[`${location.origin}.evil.test/api/v1/tasks`, false],
+	['https://app.quillora.test/api/v1/tasks', true],
+	['https://notquillora.test/api/v1/tasks', false],
+	['https://app.quillora.test/media/1', false],
+	['/media/1', false]
+])('%s is an API request: %j', (address, expected) => {
+	expect(isApiRequestUrl(address)).toBe(expected);
+});
+
+test('the global wrapper adds only what is missing, and no access token to a refresh', async () => {
+	const plain = vi.fn<typeof fetch>(async () => new Response());
+	const wrapped = createApiFetch(plain);
+	await wrapped('/api/v1/tasks');
+	await wrapped('/api/v1/tasks', { headers: { Authorization: 'Bearer mine' } });
+	await wrapped('/api/v1/auth/refresh', { method: 'POST' });
+	await wrapped(new Request('https://elsewhere.test/api/x'));
+	const bearers = plain.mock.calls.map(([, options]) => bearerOf(options));
+	expect(bearers).toEqual([authStore.token, 'mine', undefined, undefined]);
+});
+
+test.each([
+	[{ detail: 'No such task' }, 'No such task'],
+	[{ detail: ['One', { msg: 'Two' }, {}] }, 'One. Two'],
+	[{ message: 'Sorry' }, 'Sorry'],
+	[{ detail: '' }, 'Request failed (422)']
+])('refused with %j, the client says %j', async (body, message) => {
+	request.mockResolvedValueOnce(json(body, 422));
+	await expect(apiClient.get('/api/v1/x')).rejects.toMatchObject({ message, status: 422, body });
+});
+
+test.each([
+	[
+		422,
+		{ detail: [{ loc: ['body', 'title'], msg: 'too long' }] },
+		'Validation error: body.title: too long'
+	],
+	[409, {}, 'A resource conflict occurred. The item might already exist.'],
+	[500, { error: 'Broken' }, 'Broken']
+])('a creation refused with %d %j', async (status, body, message) => {
+	request.mockResolvedValueOnce(json(body, status));
+	await expect(createData('/api/v1/x', {})).rejects.toThrow(message);
+});
+
+test('one deadline covers both tries of a creation', async () => {
+	vi.useFakeTimers({ toFake: ['Date'] });
+	const signals: (AbortSignal | null | undefined)[] = [];
+	request.mockImplementationOnce(async (_, options) => {
+		signals.push(options?.signal);
+		return json({}, 401);
+	});
+	request.mockImplementationOnce(async () => refreshAnswer());
+	request.mockImplementationOnce(async (_, options) => {
+		signals.push(options?.signal);
+		throw new DOMException('late', 'TimeoutError');
+	});
+	await expect(createData('/api/v1/x', {})).rejects.toThrow(
+		'Request to /api/v1/x timed out. Please try again.'
+	);
+	expect(signals[0]).toBe(signals[1]);
+	vi.useRealTimers();
+});
+
+test('missing data reads as an empty list, a broken backend does not', async () => {
+	request.mockResolvedValueOnce(json({}, 404));
+	expect(await fetchFromBackend('notes')).toEqual([]);
+	request.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+	expect(await fetchFromBackend('notes')).toEqual([]);
+	request.mockResolvedValueOnce(json({}, 500));
+	await expect(fetchFromBackend('notes')).rejects.toThrow('Failed to fetch data: 500');
+});
+
+test('the way back to a page keeps its query', () => {
+	loginRedirect();
+	expect(assign).toHaveBeenCalledWith('/login?redirect=%2Ftasks%3Fview%3Dall');
+});

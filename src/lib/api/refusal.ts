@@ -1,0 +1,34 @@
+/** The backend's words in the body of a refused answer: `detail`, else `message`, if any. */
+export function refusalText(body: unknown): string | undefined {
+	if (!body || typeof body !== 'object') return;
+	const { detail, message } = body as { detail?: unknown; message?: unknown };
+	const words = detail ?? message;
+	if (typeof words === 'string') return words || undefined;
+	if (!Array.isArray(words)) return;
+	const texts = words.map((entry) => (typeof entry === 'string' ? entry : entry?.msg));
+	return texts.filter((text) => typeof text === 'string' && text).join('. ') || undefined;
+}
+
+/** A refused request, with the parsed body when it was JSON. */
+export class ApiError extends Error {
+	name = 'ApiError';
+	status: number;
+	body: unknown;
+
+	constructor(message: string, status: number, body: unknown = null) {
+		super(message);
+		this.status = status;
+		this.body = body;
+	}
+}
+
+export async function refusalOf(response: Response): Promise<ApiError> {
+	const { status, statusText } = response;
+	const body: unknown = await response.json().catch(() => null);
+	const message = refusalText(body) || statusText || `Request failed (${status})`;
+	return new ApiError(message, status, body);
+}
+
+/** What a failure says of itself, else the given text. */
+export const messageOf = (failure: unknown, otherwise: string): string =>
+	(failure instanceof Error && failure.message) || otherwise;

@@ -1,0 +1,104 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { AuthStore, authStore } from './auth-state.svelte.ts';
+import { tokenRefreshManager } from './refresh.ts';
+import { deferred, json, tokenFor } from './testing.ts';
+
+const request = vi.fn<typeof fetch>();
+const stored = () => JSON.parse(localStorage.getItem('auth') ?? 'null');
+const ada = { id: 1, username: 'ada', is_superuser: true };
+
+beforeEach(() => {
+	vi.stubGlobal('fetch', request);
+	request.mockReset();
+	localStorage.clear();
+	authStore.clearAuth();
+	tokenRefreshManager.lastRefreshAttempt = 0;
+});
+
+test.each(['{broken', '[]', '"text"', '{"token": 5}'])(
+	'a damaged record %j counts as none',
+	(text) => {
+		localStorage.setItem('auth', text);
+		expect(new AuthStore().isAuthenticated).toBe(false);
+		expect(stored()).toEqual({ token: null, user: null });
+	}
+);
+
+test('a restored user has no admin rights until the backend confirms them', async () => {
+	localStorage.setItem(
+		'auth',
+		JSON.stringify({ token: tokenFor('a'), refreshToken: 'r', user: ada })
+	);
+	const store = new AuthStore();
+	expect(store.user?.is_superuser).toBe(false);
+	expect(stored()).not.toHaveProperty('refreshToken');
+
+	request.mockResolvedValue(json(ada));
+	await store.validateStoredToken();
+	expect(store.user?.is_superuser).toBe(true);
+});
+
+test.each([
+	['answers 500', () => Promise.resolve(json({}, 500))],
+	['is out of reach', () => Promise.reject(new TypeError('Failed to fetch'))]
+])('a backend that %s at start leaves the user signed in', async (_, answer) => {
+	authStore.signIn({ access_token: tokenFor('a') });
+	request.mockImplementation(answer);
+	await authStore.validateStoredToken();
+	expect(authStore.isAuthenticated).toBe(true);
+});
+
+test('a returning admin whose token has expired gets the rights back after the refresh', async () => {
+	authStore.signIn({ access_token: tokenFor('old') });
+	request
+		.mockResolvedValueOnce(json({}, 401))
+		.mockResolvedValueOnce(json({ access_token: tokenFor('new') }))
+		.mockResolvedValueOnce(json(ada));
+	await authStore.validateStoredToken();
+	expect(authStore.user?.is_superuser).toBe(true);
+});
+
+test('a refused refresh signs out and leaves nothing behind', async () => {
+	authStore.signIn({ access_token: tokenFor('old') });
+	request.mockResolvedValue(json({ detail: 'Your session has ended' }, 401));
+	await authStore.validateStoredToken();
+	expect(authStore.isAuthenticated).toBe(false);
+	expect(localStorage.getItem('auth')).toBeNull();
+});
+
+test('a start-up check that fails late does not touch a newer sign-in', async () => {
+	authStore.signIn({ access_token: tokenFor('old') });
+	const late = deferred<Response>();
+	request.mockReturnValueOnce(late.promise).mockResolvedValue(json({}, 401));
+	const check = authStore.validateStoredToken();
+	const current = tokenFor('new');
+	authStore.signIn({ access_token: current });
+	late.resolve(json({}, 401));
+	await check;
+	expect(authStore.token).toBe(current);
+});
+
+test('a refresh in flight does not sign a signed-out user in again', async () => {
+	authStore.signIn({ access_token: tokenFor('old') });
+	const late = deferred<Response>();
+	request.mockReturnValueOnce(late.promise);
+	const refresh = tokenRefreshManager.refreshToken(authStore.token!);
+	authStore.clearAuth();
+	late.resolve(json({ access_token: tokenFor('new') }));
+	expect(await refresh).toBeNull();
+	expect(authStore.isAuthenticated).toBe(false);
+});
+
+test('state of one user is reset when another comes, not when a token is renewed', () => {
+	authStore.signIn({ access_token: tokenFor('a'), refresh_token: 'of-a' });
+	authStore.setUser(ada);
+	const reset = vi.fn();
+	const stop = authStore.onUserChange(reset);
+	authStore.setTokens({ access_token: tokenFor('a2') });
+	expect(reset).not.toHaveBeenCalled();
+	expect(authStore.refreshToken).toBe('of-a');
+	authStore.signIn({ access_token: tokenFor('b') });
+	expect(reset).toHaveBeenCalledOnce();
+	expect(authStore).toMatchObject({ user: null, refreshToken: null });
+	stop();
+});

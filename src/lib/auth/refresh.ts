@@ -1,0 +1,105 @@
+import { apiUrl } from '../api/addresses.ts';
+import { isNativeShell } from '../native/platform.ts';
+import { authStore, type TokenResponse } from './auth-state.svelte.ts';
+import { failureOf, type AuthFailure } from './failure.ts';
+import { getStoredRefreshToken, getStoredToken, isTokenExpiringWithin } from './tokens.ts';
+
+const MIN_REFRESH_INTERVAL_MS = 5000;
+const EXPIRY_MARGIN_SECONDS = 300;
+
+async function forgetNativeCookies(address: string) {
+	const { CapacitorCookies } = await import('@capacitor/core');
+	for (const key of ['refresh_token', 'auth_token'])
+		await CapacitorCookies.deleteCookie({ url: address, key }).catch(() => {});
+}
+
+export async function refreshAccessToken(): Promise<TokenResponse> {
+	const address = apiUrl('/api/v1/auth/refresh');
+	const refreshToken = getStoredRefreshToken();
+	const headers: Record<string, string> = {
+		'Content-Type': 'application/json',
+		Accept: 'application/json'
+	};
+	if (refreshToken) headers.Authorization = `Bearer ${refreshToken}`;
+
+	if (isNativeShell()) {
+		if (!refreshToken) {
+			console.warn('[AUTH_SERVICE] No stored refresh token on native, cannot refresh');
+			throw {
+				status: 401,
+				message: 'No refresh token available on native'
+			} satisfies AuthFailure;
+		}
+		console.log('[AUTH_SERVICE] Refreshing token via Bearer');
+		// An old cookie would win over the token in the header
+		await forgetNativeCookies(address);
+	}
+
+	const response = await fetch(address, { method: 'POST', headers, credentials: 'include' });
+	if (!response.ok) throw await failureOf(response, 'Token refresh failed', { plainText: false });
+	const tokens = await response.json();
+	if (!tokens?.access_token) throw new Error('Invalid refresh response: missing access_token');
+	return tokens;
+}
+
+/** Decides when the access token is renewed, and sees to it that one renewal serves everybody. */
+export class TokenRefreshManager {
+	refreshPromise: Promise<string | null> | null = null;
+	lastRefreshAttempt = 0;
+	#refresh: () => Promise<TokenResponse>;
+
+	constructor(refresh = refreshAccessToken) {
+		this.#refresh = refresh;
+	}
+
+	/** The token to send, renewed first when it has little time left. */
+	async getValidToken(): Promise<string | null> {
+		const token = getStoredToken();
+		if (!token || !isTokenExpiringWithin(token, EXPIRY_MARGIN_SECONDS)) return token;
+		return this.refreshToken(token);
+	}
+
+	/**
+	 * A renewed token, or null. Shortly after an attempt it answers the caller's own token:
+	 * whoever was just refused with it must look at the stored one as well.
+	 */
+	async refreshToken(token: string): Promise<string | null> {
+		if (this.refreshPromise) return this.refreshPromise;
+		if (Date.now() - this.lastRefreshAttempt < MIN_REFRESH_INTERVAL_MS) return token;
+		this.lastRefreshAttempt = Date.now();
+		this.refreshPromise = this.#renew();
+		try {
+			return await this.refreshPromise;
+		} finally {
+			this.refreshPromise = null;
+		}
+	}
+
+	async #renew(): Promise<string | null> {
+		const { signInId } = authStore;
+		try {
+			const tokens = await this.#refresh();
+			if (signInId !== authStore.signInId) return null;
+			authStore.setTokens(tokens);
+			return tokens.access_token;
+		} catch (error) {
+			console.error('[TokenRefreshManager] Token refresh failed:', error);
+			const { status, message = '' } = error as Partial<AuthFailure>;
+			const refused = status === 401 || status === 403 || /401|No refresh token/.test(message);
+			if (refused && signInId === authStore.signInId) authStore.clearAuth();
+			return null;
+		}
+	}
+}
+
+export const tokenRefreshManager = new TokenRefreshManager();
+
+/**
+ * The token for one more try after `refused` was answered with 401: a renewed one, or one that
+ * another request has renewed meanwhile. Null when there is none that differs.
+ */
+export async function tokenAfterRefusal(refused: string): Promise<string | null> {
+	const renewed = await tokenRefreshManager.refreshToken(refused);
+	const token = renewed && renewed !== refused ? renewed : (authStore.token ?? getStoredToken());
+	return token === refused ? null : token;
+}

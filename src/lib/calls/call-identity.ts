@@ -1,0 +1,127 @@
+import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { path, query as queryOf } from '../api/path.ts';
+import { ApiError } from '../api/refusal.ts';
+import type { Contact } from '../organisation/contact.ts';
+import type { Team } from '../organisation/team.ts';
+
+/** Whom a recorded call was with, as the user picks it. */
+export type CallIdentityPick =
+	| { contact_id: number }
+	/** Everyone in the team gets access */
+	| { team_id: number }
+	/** A plain name, or with `create_contact` a new contact of that name */
+	| { name: string; create_contact?: true };
+
+/** Whom a meeting's recorded call was with, as the backend keeps it. */
+export type CallIdentity = {
+	/** Whether the meeting is a recorded call at all */
+	applicable: boolean;
+	display_name: string | null;
+	contact_id: number | null;
+	contact_name: string | null;
+	team_id: number | null;
+	team_name: string | null;
+	/** The account of the contact, which the call is shared with */
+	shared_user_id: number | null;
+	/** In the answer to a change that also renamed the meeting */
+	meeting_name?: string;
+};
+
+/** One choice that a search offers. */
+export type CallIdentityOption = {
+	kind: 'contact' | 'team' | 'create' | 'text';
+	key: string;
+	label: string;
+	hint: string;
+	/** Whether picking it gives somebody else access to the call */
+	shares: boolean;
+	pick: CallIdentityPick;
+};
+
+const headers = { 'Content-Type': 'application/json' };
+
+/** Null on any failure: a meeting without this knowledge is still a meeting. */
+export async function getCallIdentity(meetingId: number | string): Promise<CallIdentity | null> {
+	try {
+		const response = await fetchWithAuth(path`/api/v1/meetings/${meetingId}/call-identity`, {
+			headers
+		});
+		return response.ok ? await response.json() : null;
+	} catch {
+		return null;
+	}
+}
+
+export async function setCallIdentity(
+	meetingId: number | string,
+	pick: CallIdentityPick
+): Promise<CallIdentity> {
+	const response = await fetchWithAuth(path`/api/v1/meetings/${meetingId}/call-identity`, {
+		method: 'POST',
+		headers,
+		body: JSON.stringify(pick)
+	});
+	if (response.ok) return response.json();
+	const body = await response.json().catch(() => null);
+	const detail = typeof body?.detail === 'string' && body.detail;
+	throw new ApiError(detail || `HTTP ${response.status}`, response.status, body);
+}
+
+/** What can't be fetched is missing from the choices; a name can be used all the same. */
+async function listOf<Item>(address: string): Promise<Item[]> {
+	try {
+		const response = await fetchWithAuth(address, { headers });
+		const list: unknown = response.ok ? await response.json() : [];
+		return Array.isArray(list) ? list : [];
+	} catch {
+		return [];
+	}
+}
+
+export async function searchCallIdentities(query: string): Promise<CallIdentityOption[]> {
+	const term = query.trim();
+	const wanted = term.toLowerCase();
+	const [contacts, teams] = await Promise.all([
+		listOf<Contact>(`/api/v1/contacts${queryOf({ limit: 20, q: term || undefined })}`),
+		listOf<Team>('/api/v1/teams/')
+	]);
+
+	const options: CallIdentityOption[] = contacts.map(({ id, name, linked_user_id }) => ({
+		kind: 'contact',
+		key: `contact-${id}`,
+		label: name,
+		hint: linked_user_id ? 'On Quillora, so they get access to this call' : 'Contact',
+		shares: !!linked_user_id,
+		pick: { contact_id: id }
+	}));
+	for (const { id, name } of teams)
+		if (name.toLowerCase().includes(wanted))
+			options.push({
+				kind: 'team',
+				key: `team-${id}`,
+				label: name,
+				hint: 'Team: everyone in it gets access',
+				shares: true,
+				pick: { team_id: id }
+			});
+	if (!term) return options;
+
+	if (!contacts.some(({ name }) => name.trim().toLowerCase() === wanted))
+		options.push({
+			kind: 'create',
+			key: 'create',
+			label: `Create contact “${term}”`,
+			hint: 'Keeps them for next time',
+			shares: false,
+			pick: { name: term, create_contact: true }
+		});
+	options.push({
+		kind: 'text',
+		key: 'text',
+		label: `Just use “${term}”`,
+		hint: 'Names the call, saves nobody',
+		shares: false,
+		pick: { name: term }
+	});
+	return options;
+}

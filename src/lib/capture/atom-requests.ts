@@ -1,0 +1,113 @@
+import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { apiClient } from '../api/json.ts';
+import { path } from '../api/path.ts';
+import { ApiError } from '../api/refusal.ts';
+import type {
+	AllowDirectionsAnswer,
+	Atom,
+	AtomBranch,
+	AtomCommitAction,
+	AtomPage,
+	DirectionsAnswer,
+	SplitAnswer,
+	SuggestedAction
+} from './atom.ts';
+import type { RecoverResult } from './capture.ts';
+
+/** Fails with "HTTP 500" and the like; the backend's own words aren't meant for users here. */
+async function send(address: string, method = 'GET', body?: unknown): Promise<Response> {
+	const response = await fetchWithAuth(address, {
+		method,
+		...(body !== undefined && {
+			headers: { 'Content-Type': 'application/json' },
+			body: JSON.stringify(body)
+		})
+	});
+	if (!response.ok) throw new ApiError(`HTTP ${response.status}`, response.status);
+	return response;
+}
+
+const LISTED = 'captured,clarified,committed,completed';
+
+export async function listAtoms(
+	limit: number,
+	offset: number
+): Promise<{ items: Atom[]; total?: number }> {
+	const address = `/api/v1/atoms?status=${LISTED}&limit=${limit}&offset=${offset}`;
+	const page: AtomPage | null = await (await send(address)).json();
+	const { items, total } = Array.isArray(page) ? { items: page } : { total: undefined, ...page };
+	if (!Array.isArray(items)) throw new Error();
+	return { items: items.map(normalizeAtom), total: typeof total === 'number' ? total : undefined };
+}
+
+/** What the guide made of an atom may have arrived inside its metadata, under either name. */
+export function normalizeAtom(atom: Atom): Atom {
+	const metadata = atom.metadata ?? atom.atom_metadata ?? null;
+	const now = new Date().toISOString();
+	return {
+		...atom,
+		metadata,
+		atom_metadata: atom.atom_metadata ?? metadata,
+		guide_outcome: atom.guide_outcome ?? metadata?.guide_outcome ?? null,
+		guide_outcome_label: atom.guide_outcome_label ?? metadata?.guide_outcome_label ?? null,
+		suggested_actions: atom.suggested_actions ?? [],
+		provenance: atom.provenance ?? null,
+		created_at: atom.created_at ?? now,
+		updated_at: atom.updated_at ?? atom.created_at ?? now
+	};
+}
+
+/** Pages overlap when the list changes between them: each atom counts the first time it comes. */
+export function unlisted(items: Atom[], listed: Atom[]): Atom[] {
+	const ids = new Set(listed.map((atom) => atom.id));
+	return items.filter(({ id }) => !ids.has(id) && ids.add(id));
+}
+
+/** Takes a next step. A suggested one goes back exactly as it came. */
+export async function commitAtom(id: string, action: SuggestedAction): Promise<void> {
+	const body: AtomCommitAction = { action };
+	await send(path`/api/v1/atoms/${id}/commit`, 'POST', body);
+}
+
+export async function deleteAtom(id: string): Promise<void> {
+	await send(path`/api/v1/atoms/${id}`, 'DELETE');
+}
+
+/** Transcribes a recording again, which replaces the atoms that came out of it. */
+export async function recoverCapture(backupId: string, language: string): Promise<RecoverResult> {
+	const address = path`/api/v1/capture/recover/${backupId}`;
+	const response = await send(address, 'POST', { language, force: true }).catch((failure) => {
+		if (!(failure instanceof ApiError)) throw failure;
+		throw new ApiError(`Re-transcription failed (${failure.message})`, failure.status);
+	});
+	const result: RecoverResult = await response.json();
+	if (!result.success) throw new Error(result.error || 'Re-transcription failed');
+	return result;
+}
+
+/** Asks for ways to go on with an atom, anew when the user adds something to it. */
+export async function findDirections(id: string, context?: string): Promise<DirectionsAnswer> {
+	const address = path`/api/v1/atoms/${id}/directions`;
+	return (await send(address, 'POST', { additional_context: context })).json();
+}
+
+export async function allowDirections(id: string, ids: string[]): Promise<AllowDirectionsAnswer> {
+	const address = path`/api/v1/atoms/${id}/directions/allow`;
+	return (await send(address, 'POST', { direction_ids: ids })).json();
+}
+
+export async function listBranches(id: string): Promise<AtomBranch[]> {
+	return (await send(path`/api/v1/atoms/${id}/branches`)).json();
+}
+
+/** The atoms that nobody has decided about yet, newest first. */
+export async function listWaitingAtoms(limit?: number): Promise<Atom[]> {
+	const first = limit ? `limit=${limit}&` : '';
+	const atoms: unknown = await apiClient.get(`/api/v1/atoms?${first}status=captured,clarified`);
+	if (!Array.isArray(atoms)) throw new TypeError('The answer is no list of atoms');
+	return atoms;
+}
+
+/** Makes a task of each action in a capture; the capture itself is archived. */
+export const splitAtom = (id: string, tags: string[]) =>
+	apiClient.post<SplitAnswer>(path`/api/v1/atoms/${id}/split`, { tags, archive_original: true });

@@ -1,0 +1,48 @@
+import { postForEvents, readEvents } from '../api/event-stream.ts';
+import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { ApiError } from '../api/refusal.ts';
+import { tokenRefreshManager } from '../auth/refresh.ts';
+import type { GuideAnswer, GuideCommitAnswer, GuideQuery } from './atom.ts';
+
+async function post<Answer>(address: string, body: unknown): Promise<Answer> {
+	const response = await fetchWithAuth(address, {
+		method: 'POST',
+		headers: { 'Content-Type': 'application/json' },
+		body: JSON.stringify(body)
+	});
+	if (!response.ok) throw new ApiError(`HTTP ${response.status}`, response.status);
+	return response.json();
+}
+
+/** The pieces of the guide's raw reply as they arrive. */
+export async function* streamGuide(query: GuideQuery): AsyncGenerator<string> {
+	const token = await tokenRefreshManager.getValidToken();
+	if (!token) throw new Error('Authentication required');
+	const response = await postForEvents('/api/v1/guide/query-stream', query, token);
+	if (!response.ok || !response.body)
+		throw new ApiError(`HTTP ${response.status}`, response.status);
+
+	let failure: Error | undefined;
+	for await (const { name, data } of readEvents(response.body))
+		for (const { text, error } of jsonLines(data)) {
+			if (name === 'token' && typeof text === 'string') yield text;
+			if (name === 'error') failure = new Error(error || 'Guide streaming error');
+		}
+	if (failure) throw failure;
+}
+
+/** Each line of an event is a record of its own; damaged ones are passed over. */
+function jsonLines(data: string): { text?: string; error?: string }[] {
+	return data.split('\n').flatMap((line) => {
+		try {
+			return JSON.parse(line) ?? [];
+		} catch {
+			return [];
+		}
+	});
+}
+
+export const askGuide = (query: GuideQuery) => post<GuideAnswer>('/api/v1/guide/query', query);
+
+export const commitProposal = (conversation_id: string, signal_id: string) =>
+	post<GuideCommitAnswer>('/api/v1/guide/commit', { conversation_id, signal_id });

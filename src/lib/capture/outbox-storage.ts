@@ -1,0 +1,123 @@
+import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
+import type { CaptureMode } from './capture.ts';
+
+/** One capture on the device. */
+export type CaptureOutboxEntry = {
+	clientCaptureId: string;
+	/** Whose capture it is; absent when nobody was known, as in entries of older versions */
+	userId?: number;
+	mode: CaptureMode;
+	text: string | null;
+	audio: Blob | null;
+	language: string | null;
+	createdAt: string;
+	/** Posts over the entry's whole life */
+	attempts: number;
+	lastError: string | null;
+};
+
+export type OutboxStore = {
+	put(entry: CaptureOutboxEntry): Promise<void>;
+	get(id: string): Promise<CaptureOutboxEntry | undefined>;
+	delete(id: string): Promise<void>;
+	/** Oldest first */
+	list(): Promise<CaptureOutboxEntry[]>;
+};
+
+const oldestFirst = (entries: Iterable<CaptureOutboxEntry>) =>
+	[...entries].sort((a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0));
+
+export function memoryOutboxStore(): OutboxStore {
+	const entries = new Map<string, CaptureOutboxEntry>();
+	return {
+		async put(entry) {
+			entries.set(entry.clientCaptureId, { ...entry });
+		},
+		async get(id) {
+			const entry = entries.get(id);
+			return entry && { ...entry };
+		},
+		async delete(id) {
+			entries.delete(id);
+		},
+		async list() {
+			return oldestFirst(entries.values()).map((entry) => ({ ...entry }));
+		}
+	};
+}
+
+interface OutboxDatabase extends DBSchema {
+	entries: { key: string; value: CaptureOutboxEntry };
+}
+
+export function idbOutboxStore(): OutboxStore {
+	let opening: Promise<IDBPDatabase<OutboxDatabase>> | undefined;
+	const database = () =>
+		(opening ??= openDB<OutboxDatabase>('quillora-capture-outbox', 1, {
+			upgrade(db) {
+				if (!db.objectStoreNames.contains('entries'))
+					db.createObjectStore('entries', { keyPath: 'clientCaptureId' });
+			},
+			// The browser may close it at any time, as phones do in the background
+			terminated() {
+				opening = undefined;
+			}
+		}));
+	return {
+		async put(entry) {
+			await (await database()).put('entries', entry);
+		},
+		async get(id) {
+			return (await database()).get('entries', id);
+		},
+		async delete(id) {
+			await (await database()).delete('entries', id);
+		},
+		async list() {
+			return oldestFirst(await (await database()).getAll('entries'));
+		}
+	};
+}
+
+/** Keeps in memory what the device can't take, such as a recording too large for a full disk. */
+export function resilientOutboxStore(device: OutboxStore): OutboxStore {
+	const memory = memoryOutboxStore();
+	let warned = false;
+
+	function warn(error: unknown): undefined {
+		if (warned) return;
+		warned = true;
+		console.warn(
+			'[captureOutbox] IndexedDB unavailable, keeping captures in memory for this session',
+			error
+		);
+	}
+
+	return {
+		async put(entry) {
+			try {
+				await device.put(entry);
+			} catch (error) {
+				warn(error);
+				return memory.put(entry);
+			}
+			await memory.delete(entry.clientCaptureId);
+		},
+		async get(id) {
+			return (await memory.get(id)) ?? device.get(id).catch(warn);
+		},
+		async delete(id) {
+			await memory.delete(id);
+			await device.delete(id).catch(warn);
+		},
+		async list() {
+			const onDevice = (await device.list().catch(warn)) ?? [];
+			const inMemory = await memory.list();
+			// An entry in both was last written to memory
+			const entries = new Map(
+				[...onDevice, ...inMemory].map((entry) => [entry.clientCaptureId, entry])
+			);
+			return oldestFirst(entries.values());
+		}
+	};
+}

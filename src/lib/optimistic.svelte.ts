@@ -1,0 +1,64 @@
+type Id = string | number;
+
+type Edit<Item> = {
+	id: Id;
+	/** Null when the record goes */
+	change: Partial<Item> | null;
+	saved: boolean;
+};
+
+/**
+ * A list of records that shows what the user did before the backend has agreed. Edits lie over the
+ * backend's list until they are saved, so a refused one takes back itself alone: the record is in
+ * its old place with its old values, whatever else was edited or loaded meanwhile.
+ */
+export class OptimisticList<Item extends { id: Id }> {
+	/** The records as the backend has them; to be set whenever it sends new ones */
+	saved = $state.raw<Item[]>([]);
+	#edits = $state.raw<Edit<Item>[]>([]);
+	/** The records to show */
+	readonly shown = $derived(withEdits(this.saved, this.#edits));
+
+	/** Shows the change at once and answers what `save` does, or fails as it fails. */
+	edit<Answer>(id: Id, change: Partial<Item>, save: () => Promise<Answer>): Promise<Answer> {
+		return this.#during({ id, change, saved: false }, save);
+	}
+
+	remove<Answer>(id: Id, save: () => Promise<Answer>): Promise<Answer> {
+		return this.#during({ id, change: null, saved: false }, save);
+	}
+
+	async #during<Answer>(edit: Edit<Item>, save: () => Promise<Answer>): Promise<Answer> {
+		this.#edits = [...this.#edits, edit];
+		try {
+			const answer = await save();
+			edit.saved = true;
+			return answer;
+		} catch (failure) {
+			this.#edits = this.#edits.filter((other) => other !== edit);
+			throw failure;
+		} finally {
+			this.#settle();
+		}
+	}
+
+	/** Saved edits wait for the earlier ones, so that a slow answer can't undo a later change. */
+	#settle() {
+		const open = this.#edits.findIndex((edit) => !edit.saved);
+		const count = open === -1 ? this.#edits.length : open;
+		if (count === 0) return;
+		this.saved = withEdits(this.saved, this.#edits.slice(0, count));
+		this.#edits = this.#edits.slice(count);
+	}
+}
+
+function withEdits<Item extends { id: Id }>(records: Item[], edits: Edit<Item>[]): Item[] {
+	if (edits.length === 0) return records;
+	const removed = new Set(edits.filter((edit) => !edit.change).map((edit) => edit.id));
+	return records
+		.filter((record) => !removed.has(record.id))
+		.map((record) => {
+			const own = edits.filter((edit) => edit.id === record.id);
+			return own.length ? Object.assign({}, record, ...own.map((edit) => edit.change)) : record;
+		});
+}

@@ -1,0 +1,13 @@
+import { goto } from '$app/navigation';
+import { logout } from '#lib/auth/session.ts';
+
+/** Signs out and shows the login page, whatever becomes of the request. */
+export async function logoutAction(): Promise<void> {
+	try {
+		await logout();
+	} catch (error) {
+		console.error('Error during logout:', error);
+	}
+	// The route guard has just set out for "/login?redirect=..."; the later navigation wins
+	await goto('/login');
+}

@@ -1,0 +1,124 @@
+import { getJson } from '../api/json.ts';
+import { path, query as queryText } from '../api/path.ts';
+import { local } from '../storage.ts';
+
+export type SearchResult = {
+	/** The type, "_" and the record's own id */
+	id: string;
+	type: string;
+	title: string;
+	/** The part of the text that matches */
+	content: string;
+	metadata: {
+		created_at?: string;
+		/** The media document that a transcript segment or an action point lies in */
+		document_id?: number | string;
+		/** Seconds into the media */
+		start_time?: number;
+		[name: string]: unknown;
+	};
+};
+
+export type SearchAnswer = {
+	results: SearchResult[];
+	/** May exceed the list */
+	total_results: number;
+};
+
+type Search = { query: string; limit?: number; typeFilter?: string };
+
+export const fetchSearchResults = ({ query, limit, typeFilter }: Search) =>
+	getJson<SearchAnswer>(
+		`/api/v1/search/${queryText({ q: query, limit: limit || null, type_filter: typeFilter || null })}`
+	);
+
+/** Texts that the user may be about to type. */
+export const fetchSearchSuggestions = ({ query, limit }: Omit<Search, 'typeFilter'>) =>
+	getJson<string[]>(`/api/v1/search/suggest/${queryText({ q: query, limit: limit || null })}`);
+
+/** The page that shows a result, or null when there is none. */
+export function searchResultRoute({ id, type, metadata }: SearchResult): string | null {
+	const ownId = id.startsWith(`${type}_`) ? id.slice(type.length + 1) : id;
+	const media = metadata?.document_id;
+	const start = metadata?.start_time;
+	switch (type) {
+		case 'media':
+			return path`/media/${ownId}`;
+		case 'meeting':
+			return path`/meeting/${ownId}`;
+		case 'document':
+			return path`/documents/${ownId}`;
+		case 'task':
+			return path`/tasks/${ownId}`;
+		case 'transcript_segment':
+			return media == null ? null : path`/media/${media}` + queryText({ t: start });
+		case 'action_point':
+			return media == null ? null : path`/media/${media}`;
+		case 'mind_atom':
+		case 'atom':
+			return '/flow';
+		case 'person':
+		case 'contact':
+			return '/contacts';
+		default:
+			return null;
+	}
+}
+
+const typeLabels = new Map([
+	['media', 'Media'],
+	['meeting', 'Meeting'],
+	['folder', 'Folder'],
+	['person', 'Person'],
+	['action_point', 'Action Item'],
+	['transcript_segment', 'Transcript'],
+	['mind_atom', 'Atom'],
+	['task', 'Task']
+]);
+
+export const searchTypeLabel = (type: string): string => typeLabels.get(type) ?? type;
+
+const escapes: Record<string, string> = {
+	'&': '&amp;',
+	'<': '&lt;',
+	'>': '&gt;',
+	'"': '&quot;',
+	"'": '&#39;'
+};
+const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (char) => escapes[char]!);
+
+/** The text as safe HTML, with the words of the query marked. */
+export function highlightMatches(text: string | null | undefined, query?: string | null): string {
+	let html = escapeHtml(text ?? '');
+	for (const term of (query ?? '').split(/\s+/)) {
+		if (term.length < 2) continue;
+		const literal = escapeHtml(term).replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+		// Tags and escapes are stepped over whole, so that no word is found inside them
+		const pieces = new RegExp(`(${literal})|</?mark>|&(?:amp|lt|gt|quot|#39);`, 'gi');
+		html = html.replace(pieces, (piece, found) => (found ? `<mark>${found}</mark>` : piece));
+	}
+	return html;
+}
+
+const HISTORY_KEY = 'searchHistory';
+const HISTORY_LENGTH = 10;
+
+/** What was searched for on this device, newest first. */
+export class SearchHistory {
+	addQuery(query?: string | null) {
+		if (!query || query.length < 2) return;
+		const others = this.getHistory().filter((earlier) => earlier !== query);
+		local.set(HISTORY_KEY, JSON.stringify([query, ...others].slice(0, HISTORY_LENGTH)));
+	}
+
+	getHistory(): string[] {
+		const stored = local.getJson(HISTORY_KEY);
+		return Array.isArray(stored) ? stored : [];
+	}
+
+	clearHistory() {
+		local.remove(HISTORY_KEY);
+	}
+}
+
+export const recentSearches = new SearchHistory();

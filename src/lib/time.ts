@@ -1,0 +1,61 @@
+/** A time of the backend: a zone at its end is respected, none means UTC. */
+export function parseTime(text: string | null | undefined): Date | null {
+	if (!text) return null;
+	const hasTime = /\d[T ]\d/.test(text);
+	const hasZone = /(Z|[+-]\d\d:?\d\d)$/i.test(text);
+	const date = new Date(hasTime && !hasZone ? `${text.replace(' ', 'T')}Z` : text);
+	return Number.isNaN(date.getTime()) ? null : date;
+}
+
+/** Whole days between two moments as the calendar on the wall counts them. */
+export function daysBetween(earlier: Date, later: Date): number {
+	const midnight = (d: Date) => new Date(d.getFullYear(), d.getMonth(), d.getDate()).getTime();
+	return Math.round((midnight(later) - midnight(earlier)) / 86_400_000);
+}
+
+const styles = {
+	/** 5 Mar */
+	day: { day: 'numeric', month: 'short' },
+	/** 5 Mar 2026 */
+	date: { day: 'numeric', month: 'short', year: 'numeric' },
+	/** 14:05 */
+	clock: { hour: '2-digit', minute: '2-digit' },
+	/** 5 Mar, 14:05 */
+	moment: { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' }
+} satisfies Record<string, Intl.DateTimeFormatOptions>;
+
+export function formatTime(
+	time: Date | string | null | undefined,
+	style: keyof typeof styles
+): string {
+	const date = time instanceof Date ? time : parseTime(time);
+	return date ? new Intl.DateTimeFormat(undefined, styles[style]).format(date) : '';
+}
+
+type AgeStyle = {
+	/** What follows the number, such as " ago" */
+	suffix?: string;
+	/** The words for whole days; pages differ in when they turn to a date */
+	days?: (days: number) => string;
+};
+
+/** How long ago something was: "just now", "5m", "3h", "2d". */
+export function formatAge(time: string, style: AgeStyle = {}, now = Date.now()): string {
+	const date = parseTime(time);
+	if (!date) return '';
+	const { suffix = '', days = (count) => `${count}d${suffix}` } = style;
+	const minutes = Math.floor((now - date.getTime()) / 60_000);
+	if (minutes < 1) return 'just now';
+	if (minutes < 60) return `${minutes}m${suffix}`;
+	const hours = Math.floor(minutes / 60);
+	return hours < 24 ? `${hours}h${suffix}` : days(Math.floor(hours / 24));
+}
+
+/** "0:07", "12:30", "1:02:03"; a length that isn't known yet reads "0:00". */
+export function formatLength(seconds: number): string {
+	const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0;
+	const two = (n: number) => String(n).padStart(2, '0');
+	const hours = Math.floor(whole / 3600);
+	const minutes = Math.floor(whole / 60) % 60;
+	return hours ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
+}

@@ -1,0 +1,69 @@
+type Layer = { root: HTMLElement; onescape: () => void };
+
+/** The open dialogs, the top-most last; the keyboard belongs to that one alone. */
+const layers: Layer[] = [];
+
+const focusable =
+	'a[href], :is(button, input, select, textarea):not(:disabled), summary, [contenteditable="true"], [tabindex]';
+
+function keepTabInside(event: KeyboardEvent, root: HTMLElement) {
+	const stops = [...root.querySelectorAll<HTMLElement>(focusable)].filter(
+		(element) => element.tabIndex >= 0 && element.getClientRects().length > 0
+	);
+	const active = document.activeElement as HTMLElement;
+	const at = stops.indexOf(active);
+	const leaving = event.shiftKey ? at <= 0 : at === stops.length - 1 || !root.contains(active);
+	if (!leaving) return;
+	event.preventDefault();
+	stops.at(event.shiftKey ? -1 : 0)?.focus();
+}
+
+function handleKey(event: KeyboardEvent) {
+	// A menu inside the dialog may have taken the key for itself, or an input method
+	if (event.defaultPrevented || event.isComposing) return;
+	const top = layers.at(-1)!;
+	if (event.key === 'Tab') keepTabInside(event, top.root);
+	if (event.key === 'Escape') {
+		event.preventDefault();
+		top.onescape();
+	}
+}
+
+function holdPage() {
+	const { style, clientWidth } = document.documentElement;
+	// The room that the scrollbar leaves is kept, so that the page doesn't jump sideways
+	style.paddingRight = `${window.innerWidth - clientWidth}px`;
+	style.overflow = 'hidden';
+}
+
+function releasePage() {
+	const { style } = document.documentElement;
+	style.paddingRight = '';
+	style.overflow = '';
+}
+
+/**
+ * Puts a dialog on top of the others: Escape and Tab go to it, and the page behind stands still.
+ * The function that comes back takes it away again and returns the focus to where it was.
+ */
+export function enterDialog(root: HTMLElement, onescape: () => void): () => void {
+	const before = document.activeElement as HTMLElement | null;
+	const layer = { root, onescape };
+	if (layers.length === 0) {
+		window.addEventListener('keydown', handleKey);
+		holdPage();
+	}
+	layers.push(layer);
+
+	return () => {
+		layers.splice(layers.indexOf(layer), 1);
+		if (layers.length === 0) {
+			window.removeEventListener('keydown', handleKey);
+			releasePage();
+		}
+		const active = document.activeElement;
+		if (!active || active === document.body || root.contains(active)) {
+			before?.focus({ preventScroll: true });
+		}
+	};
+}

@@ -1,0 +1,45 @@
+export type SaveState = 'idle' | 'saving' | 'saved' | 'error';
+
+/** How long "saved" shows before it gives way to "idle" */
+export const SAVED_DISPLAY_MS = 2500;
+
+class ActionState {
+	#state = $state<SaveState>('idle');
+	#error = $state<string>();
+	#fallBack?: ReturnType<typeof setTimeout>;
+
+	get state() {
+		return this.#state;
+	}
+
+	get error() {
+		return this.#error;
+	}
+
+	get busy() {
+		return this.#state === 'saving';
+	}
+
+	/** The text of the save button */
+	label = (idle: string, busy = 'Saving…') => (this.busy ? busy : idle);
+
+	start = () => this.#enter('saving');
+
+	succeed = () => {
+		this.#enter('saved');
+		this.#fallBack = setTimeout(() => this.#enter('idle'), SAVED_DISPLAY_MS);
+	};
+
+	fail = (error: string) => this.#enter('error', error);
+
+	reset = () => this.#enter('idle');
+
+	#enter(state: SaveState, error?: string) {
+		clearTimeout(this.#fallBack);
+		this.#state = state;
+		this.#error = error;
+	}
+}
+
+/** The progress of one save action, for its button and its `SaveStatus`. */
+export const createSaveState = () => new ActionState();

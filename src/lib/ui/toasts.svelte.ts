@@ -1,0 +1,33 @@
+export type ToastType = 'success' | 'error' | 'info';
+
+export type Toast = {
+	id: number;
+	message: string;
+	type: ToastType;
+	/** Milliseconds until the toast goes by itself; 0 keeps it until it is dismissed */
+	duration: number;
+};
+
+class ToastStore {
+	#toasts = $state.raw<Toast[]>([]);
+	#lastId = 0;
+
+	/** Oldest first */
+	get toasts() {
+		return this.#toasts;
+	}
+
+	/** Shows a message and gives back its id, for `remove`. */
+	add(message: string, type: ToastType = 'info', duration = 5000): number {
+		const id = ++this.#lastId;
+		this.#toasts = [...this.#toasts, { id, message, type, duration }];
+		if (duration > 0) setTimeout(() => this.remove(id), duration);
+		return id;
+	}
+
+	remove(id: number) {
+		this.#toasts = this.#toasts.filter((toast) => toast.id !== id);
+	}
+}
+
+export const toastStore = new ToastStore();

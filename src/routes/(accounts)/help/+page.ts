@@ -1,0 +1,21 @@
+import { apiUrl } from '#lib/api/addresses.ts';
+import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import type { AppNotification } from '#lib/shell/notifications.ts';
+import type { PageLoad } from './$types';
+
+type HelpData = { notifications: AppNotification[]; error?: string };
+
+export const load: PageLoad = async (): Promise<HelpData> => {
+	if (!authStore.isAuthenticated) return { notifications: [] };
+	try {
+		const response = await fetchWithAuth(apiUrl('/api/v1/notifications'), {
+			credentials: 'include'
+		});
+		const body = response.ok ? await response.text() : '';
+		return { notifications: JSON.parse(body || '[]') ?? [] };
+	} catch (error) {
+		console.error('Error in load function:', error);
+		return { notifications: [], error: 'Could not load data.' };
+	}
+};

@@ -1,0 +1,106 @@
+import { goto } from '$app/navigation';
+import type { User } from '#lib/auth/user.ts';
+import type { Atom } from '#lib/capture/atom.ts';
+import { local } from '#lib/storage.ts';
+import { completeOnboarding, type Names } from './requests.ts';
+
+const PROGRESS_KEY = 'onboarding_progress';
+export const STEP_COUNT = 5;
+/** How long a success shows before the wizard goes on by itself */
+export const STEP_ADVANCE_DELAY_MS = 1500;
+
+type OnboardingProgress = {
+	/** Nobody resumes what somebody else began on the same device */
+	user_id?: number;
+	step: number;
+	completed_steps: number[];
+	userData: Names;
+	demo_atom_id: string | null;
+	demo_atom: Atom | null;
+};
+
+/** A new user's way from the welcome to a first task. */
+export class Onboarding {
+	step = $state(1);
+	userData = $state.raw<Names>({ first_name: '', last_name: '' });
+	/** The first thought, whose suggestions the user can take */
+	demoAtom = $state.raw<Atom | null>(null);
+	#userId?: number;
+	#left = false;
+
+	constructor(user: User | null) {
+		this.#userId = user?.id;
+		const { first_name = '', last_name = '' } = user ?? {};
+		this.userData = { first_name, last_name };
+		this.#resume();
+	}
+
+	next() {
+		this.#moveTo(this.step + 1);
+	}
+
+	back() {
+		if (this.step > 1) this.#moveTo(this.step - 1);
+	}
+
+	named(names: Names) {
+		this.userData = names;
+		this.next();
+	}
+
+	/** The answer may take a while, and come when the user has already gone on. */
+	captured([first]: Atom[]) {
+		if (!first || this.#left) return;
+		this.demoAtom = first;
+		this.#moveTo(this.step === 3 ? 4 : this.step);
+	}
+
+	async leave() {
+		await this.#end('/');
+	}
+
+	/** Nobody waits for the backend here, whatever it answers. */
+	async complete() {
+		completeOnboarding().catch((error) =>
+			console.error('[ONBOARDING] Error completing onboarding:', error)
+		);
+		await this.#end('/flow');
+	}
+
+	async #end(target: string) {
+		this.#left = true;
+		local.remove(PROGRESS_KEY);
+		await goto(target);
+	}
+
+	#moveTo(step: number) {
+		this.step = step;
+		local.set(
+			PROGRESS_KEY,
+			JSON.stringify({
+				user_id: this.#userId,
+				step,
+				completed_steps: Array.from({ length: step - 1 }, (_, i) => i + 1),
+				userData: this.userData,
+				demo_atom_id: this.demoAtom?.id ?? null,
+				demo_atom: this.demoAtom
+			} satisfies OnboardingProgress)
+		);
+	}
+
+	#resume() {
+		const stored = local.get(PROGRESS_KEY);
+		if (!stored) return;
+		try {
+			const progress: Partial<OnboardingProgress> = JSON.parse(stored);
+			if (progress.user_id !== this.#userId) return;
+			const { step = 1, userData, demo_atom } = progress;
+			this.step = Math.min(Math.max(Math.trunc(step) || 1, 1), STEP_COUNT);
+			this.userData = userData ?? this.userData;
+			this.demoAtom = demo_atom ?? null;
+			console.log('[ONBOARDING] Resuming from step', this.step);
+		} catch (error) {
+			console.error('[ONBOARDING] Error loading progress:', error);
+		}
+	}
+}

@@ -1,0 +1,15 @@
+import { redirect } from '@sveltejs/kit';
+import { getJson } from '#lib/api/json.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import type { User } from '#lib/auth/user.ts';
+import type { PageLoad } from './$types';
+
+export const load: PageLoad = async () => {
+	if (!authStore.isAuthenticated) redirect(302, '/login?redirect=/user-profile');
+	try {
+		return { profile: await getJson<User>('/api/v1/users/me') };
+	} catch (error) {
+		console.error('[USER_PROFILE] Failed to load profile:', error);
+		return { profile: null };
+	}
+};

@@ -1,0 +1,91 @@
+/*
+ * Registers the service worker and passes its messages on to the app.
+ * It stays outside the app's modules, so that an update still arrives when they fail to load.
+ */
+(() => {
+	if (!('serviceWorker' in navigator)) return;
+	const workers = navigator.serviceWorker;
+
+	const MAX_CALL_HOLD_MS = 6 * 60 * 60 * 1000;
+	let reloadPending = false;
+	let reloading = false;
+
+	// Asked before the local host: some phone shells serve the app from "localhost"
+	const isNativeShell =
+		location.protocol === 'capacitor:' || window.Capacitor?.isNativePlatform?.() === true;
+	const isLocalHost = /^(localhost|\[::1\]|127(\.\d+){3})$/.test(location.hostname);
+
+	if (isNativeShell) {
+		console.log('Native runtime detected: Service Worker registration skipped');
+	} else if (isLocalHost && localStorage.getItem('forceSW') !== 'true') {
+		console.log('Development mode: Service Worker disabled');
+		console.log('To enable it: localStorage.setItem("forceSW", "true"), then reload');
+		unregisterAll();
+	} else {
+		for (const event of ['ql-call-ended', 'ql-reload-free'])
+			addEventListener(event, () => reloadPending && reloadForUpdate());
+		workers.addEventListener('controllerchange', reloadForUpdate);
+		workers.addEventListener('message', ({ data }) => passOn(data));
+		addEventListener('load', register);
+	}
+
+	async function unregisterAll() {
+		for (const registration of await workers.getRegistrations()) {
+			await registration.unregister();
+			console.log('Unregistered existing service worker');
+		}
+	}
+
+	function isCallUp() {
+		const since = Number(window.__qlCallActiveSince);
+		return window.__qlCallActive && !(since > 0 && Date.now() - since >= MAX_CALL_HOLD_MS);
+	}
+
+	/** Once for each page, and never into a call, a recording or an upload. */
+	function reloadForUpdate() {
+		if (reloading) return;
+		reloadPending = isCallUp() || window.__qlReloadHolds?.size > 0;
+		if (reloadPending) return;
+		reloading = true;
+		console.log('New app version detected, reloading');
+		location.reload();
+	}
+
+	async function register() {
+		try {
+			const registration = await workers.register('/service-worker.js', {
+				scope: '/',
+				// The development server sends the worker as a module
+				type: isLocalHost ? 'module' : 'classic'
+			});
+			console.log('Service Worker registered:', registration.scope);
+			reportOnline(registration);
+			for (const event of ['online', 'ql-token-ready'])
+				addEventListener(event, () => reportOnline(registration));
+		} catch (error) {
+			console.error('Service Worker registration failed:', error);
+		}
+	}
+
+	/** Captures kept by the worker can go out now, under the name of whoever is signed in. */
+	async function reportOnline({ active }) {
+		if (!active || !navigator.onLine) return;
+		active.postMessage({ type: 'ONLINE', token: await window.__qlValidToken?.() });
+	}
+
+	const events = {
+		CAPTURE_QUEUED: 'capture-queued',
+		SYNC_COMPLETE: 'sync-complete',
+		NOTIFICATION_CLICKED: 'notification-clicked',
+		NOTIFICATION_DISMISSED: 'notification-dismissed'
+	};
+
+	function passOn({ type, elsewhere, ...detail }) {
+		if (type === 'SW_UPDATED') return reloadForUpdate();
+		// Another window answers this notification
+		if (elsewhere || !events[type]) return;
+		if (type === 'CAPTURE_QUEUED') console.log('Capture queued offline:', detail.count);
+		if (type === 'SYNC_COMPLETE') console.log('Offline captures synced:', detail);
+		dispatchEvent(new CustomEvent(events[type], { detail }));
+	}
+})();
