@@ -205,15 +205,15 @@ const notifications = (page: Page) =>
 test('a push shows a notification, and one window answers the click', async ({ page, context }) => {
 	await context.grantPermissions(['notifications']);
 	await openWithWorker(page, '/login');
-	await push(context, page, 'not JSON');
-	await push(
-		context,
-		page,
-		JSON.stringify({ title: 'Done', data: { url: '/help', notification_id: 7 } })
-	);
-	await expect
-		.poll(() => notifications(page))
-		.toEqual([['Done', 'You have a new notification', 'quillora-notification']]);
+	const done = JSON.stringify({ title: 'Done', data: { url: '/help', notification_id: 7 } });
+	// The debugging protocol drops a push that comes before the worker is up
+	await expect(async () => {
+		await push(context, page, 'not JSON');
+		await push(context, page, done);
+		await expect
+			.poll(() => notifications(page), { timeout: 2000 })
+			.toEqual([['Done', 'You have a new notification', 'quillora-notification']]);
+	}).toPass();
 
 	const help = await context.newPage();
 	await help.goto('/forgot-password');
