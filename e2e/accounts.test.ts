@@ -111,12 +111,26 @@ test.describe('a new address', () => {
 		await expect(page.getByText('This link has been used.')).toBeVisible();
 		expect(await storedAuth(page)).toBe(signedIn);
 	});
+
+	test('is verified on a first visit, which an automatic reload follows', async ({
+		page,
+		person,
+		request
+	}) => {
+		await page.addInitScript(() => localStorage.setItem('forceSW', 'true'));
+		await page.goto(await mailedLink(request, `${person.username}@quillora.test`));
+		await page.waitForFunction(() => navigator.serviceWorker.controller);
+		await expect(page.getByRole('status')).toHaveText('Email verified. You can log in now.');
+	});
 });
 
 test('a changed name shows at once, and after a reload', async ({ app }) => {
 	await app.setViewportSize({ width: 390, height: 844 });
 	await app.goto('/user-profile');
 	await app.getByLabel('First Name').fill('Theodora');
+	const readAgain = app.waitForResponse('**/api/v1/users/me');
+	await app.evaluate(() => dispatchEvent(new Event('capture-completed')));
+	await readAgain;
 	await app.getByRole('button', { name: 'Save Changes' }).click();
 	await expect(app.getByRole('status')).toHaveText('Profile updated successfully');
 	const nameInMenu = async () => {

@@ -51,7 +51,7 @@ test('a note is split into tagged tasks', async ({ app }) => {
 	await app.unroute(splits);
 
 	const sent = app.waitForRequest(splits);
-	await dialog.getByRole('button', { name: 'Split into tasks' }).click();
+	await dialog.getByRole('button', { name: 'Try again' }).click();
 	expect((await sent).postDataJSON()).toEqual({
 		tags: ['garden', 'winter'],
 		archive_original: true

@@ -151,6 +151,22 @@ test('a spoken thought becomes atoms, also when the dialog is closed by a slip',
 	expect((await microphones(app)).on).toBe(0);
 });
 
+test('an open panel follows another tab to the next user', async ({ app, context, person }) => {
+	const thought = app.getByRole('textbox', { name: 'Your thought' });
+	await app.goto('/capture?mode=text');
+	await thought.fill('A secret');
+	const other = await context.newPage();
+	await signIn(other, await (await other.request.post('/local/users')).json());
+	await expect(thought).toHaveValue('');
+	await thought.fill('Todo feed the owl');
+	await app.getByRole('button', { name: 'Process Capture' }).click();
+	await expect(app.getByText('Capture processed successfully')).toBeVisible();
+
+	await signIn(app, person);
+	await app.goto('/capture?mode=text');
+	await expect(thought).toHaveValue('A secret');
+});
+
 test('a cancelled recording is thrown away', async ({ app }) => {
 	const dialog = await startRecording(app);
 	await dialog.getByText('1', { exact: true }).waitFor();

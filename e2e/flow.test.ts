@@ -13,8 +13,9 @@ async function act(page: Page, text: string, action: string) {
 async function archive(page: Page, text: string, note = '') {
 	await act(page, text, 'Archive');
 	const dialog = page.getByRole('dialog', { name: 'Archive thought' });
-	await dialog.getByRole('textbox').fill(note);
-	await dialog.getByRole('textbox').press('Control+Enter');
+	await expect(dialog.getByRole('textbox')).toBeFocused();
+	await page.keyboard.type(note);
+	await page.keyboard.press('Control+Enter');
 	await expect(dialog).toBeHidden();
 }
 
@@ -65,6 +66,7 @@ test('a refused archive brings back that thought alone, and can be tried again',
 	await expect(card(app, 'revised scope')).toBeHidden();
 	await archive(app, 'customer quote', '  ');
 	await expect(card(app, 'customer quote')).toBeHidden();
+	await expect(card(app, 'pricing options').getByRole('button').first()).toBeFocused();
 	answer();
 
 	const error = app.getByRole('alert').filter({ hasText: 'HTTP 503' });

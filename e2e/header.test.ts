@@ -84,19 +84,23 @@ test('the banner says that the backend is away, until it is back', async ({ app 
 	await app.goto('/tasks');
 	await checked;
 	const banner = app.getByRole('alert').filter({ hasText: 'Cannot connect to server' });
+	const retry = app.getByRole('button', { name: 'Retry' });
 	await expect(banner).toHaveCount(0);
 
 	await app.evaluate(() => window.dispatchEvent(new Event('online')));
 	await expect(banner).toBeVisible();
-	await banner.getByRole('button', { name: 'Retry' }).click();
+	await retry.click();
 	await expect(banner).toBeVisible();
 	status = 200;
-	await banner.getByRole('button', { name: 'Retry' }).click();
+	await retry.click();
 	await expect(banner).toHaveCount(0);
 });
 
 test('one question at a time: first notifications, later an experiment', async ({ app }) => {
-	await app.evaluate(() => localStorage.removeItem('push_prompt_settled'));
+	await app.evaluate(() => {
+		localStorage.removeItem('push_prompt_settled');
+		localStorage.removeItem('ql_dismissed_experiments');
+	});
 	await app.goto('/tasks');
 	const card = app.getByRole('region', { name: 'Let your phone ring when someone calls you' });
 	await card.getByRole('button', { name: 'Not Now' }).click();
@@ -111,8 +115,29 @@ test('one question at a time: first notifications, later an experiment', async (
 	);
 });
 
+test('who answered in onboarding is not asked about notifications again', async ({ app }) => {
+	await app.evaluate(() => localStorage.removeItem('push_prompt_settled'));
+	const open = (url: string) =>
+		app.evaluate((url) => {
+			const detail = { url };
+			window.dispatchEvent(new CustomEvent('notification-clicked', { detail }));
+		}, url);
+	const card = app.getByRole('region', { name: 'Let your phone ring when someone calls you' });
+	await app.goto('/tasks');
+	await expect(card).toBeVisible();
+	await open('/onboarding');
+	await expect(card).toHaveCount(0);
+
+	await app.evaluate(() => localStorage.setItem('push_prompt_settled', 'true'));
+	await open('/tasks');
+	await expect(app.getByRole('heading', { name: 'Tasks' })).toBeVisible();
+	await app.waitForTimeout(2500);
+	await expect(card).toHaveCount(0);
+});
+
 test('a clicked notification is read, and opens its page', async ({ app, request }) => {
 	await app.goto('/tasks');
+	await expect(app.getByRole('heading', { name: 'Tasks' })).toBeVisible();
 	const headers = await app.evaluate(() => ({
 		Authorization: `Bearer ${JSON.parse(localStorage.getItem('auth')!).token}`
 	}));

@@ -51,7 +51,10 @@ const captureOffline = (page: Page, texts: string[]) =>
 async function signInOffline(page: Page, { username, password }: TestPerson) {
 	const answer = await page.request.post('/api/v1/auth/login', { form: { username, password } });
 	const { access_token: token } = await answer.json();
-	await page.evaluate((token) => localStorage.setItem('auth', JSON.stringify({ token })), token);
+	await page.evaluate((token) => {
+		localStorage.setItem('auth', JSON.stringify({ token }));
+		dispatchEvent(new StorageEvent('storage', { key: 'auth' }));
+	}, token);
 }
 
 const queue = (page: Page) =>
@@ -87,14 +90,23 @@ test('the app opens without a network, and never answers from a stale backend', 
 	expect(kept.paths.filter((path) => /health|media|\/api\//.test(path))).toEqual([]);
 
 	const title = await app.locator('h1').first().textContent();
+	// The pages for offline use are fetched once this one has been quiet for a while
+	await app.waitForTimeout(5000);
 	await context.setOffline(true);
 	await app.goto('/help?anywhere');
 	await expect(app.locator('h1').first()).toHaveText(title!);
 	const answers = await app.evaluate(async () => [
 		await fetch('/api/v1/tasks').then(async (a) => [a.status, await a.json()]),
-		await fetch('/health').catch(() => 'failed')
+		await fetch('/health').catch(() => 'failed'),
+		// A long upload must not depend on the worker's life
+		await fetch('/api/v1/media/upload', { method: 'POST', body: new FormData() }).catch(
+			() => 'failed'
+		)
 	]);
-	expect(answers).toEqual([[503, { error: 'Network unavailable' }], 'failed']);
+	expect(answers).toEqual([[503, { error: 'Network unavailable' }], 'failed', 'failed']);
+
+	await app.goto('/checkin');
+	await expect(app.getByRole('heading', { name: 'Check-in' })).toBeVisible();
 });
 
 test('captures made offline wait for their own user', async ({ app, context, person, request }) => {

@@ -14,6 +14,7 @@ test('signing in leads to the page that was asked for, signing out to the plain 
 	await page.getByRole('button', form).click();
 	await expect(page.getByRole('alert')).toContainText('Incorrect username or password.');
 	await expect(page.getByLabel('Username')).toHaveValue(person.username);
+	await expect(page.getByLabel('Password', { exact: true })).toBeFocused();
 
 	await page.getByLabel('Password', { exact: true }).fill(person.password);
 	await page.getByRole('button', form).click();
@@ -87,6 +88,10 @@ test('an outside client is let in only after a yes', async ({ app }) => {
 	await app.getByRole('button', { name: 'Connect' }).click();
 	await expect(app.getByRole('alert')).toContainText('Could not connect to Claude Code');
 	await expect(app).not.toHaveTitle('owned');
+
+	await app.route('**/api/v1/**', (route) => route.fulfill({ status: 401, json: {} }));
+	await app.goto('/login?mcp_auth=abc');
+	await expect(app.getByRole('button', form)).toBeVisible();
 });
 
 test('the wide shell: library, new menu and its links', async ({ app }) => {

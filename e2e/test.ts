@@ -9,12 +9,13 @@ export async function signIn(page: Page, person: TestPerson) {
 	const { username, password } = person;
 	const answer = await page.request.post('/api/v1/auth/login', { form: { username, password } });
 	const { access_token: token } = await answer.json();
-	await page.goto('/icon.svg');
+	await page.goto('/favicon.png');
 	await page.evaluate(
 		(auth) => {
 			localStorage.setItem('auth', JSON.stringify(auth));
-			// Otherwise the question about notifications soon lies over the top of the page
+			// Otherwise an offer soon lies over the top of the page
 			localStorage.setItem('push_prompt_settled', 'true');
+			localStorage.setItem('ql_dismissed_experiments', '["calls","weekly-digest"]');
 		},
 		{ token, user: null }
 	);

@@ -6,12 +6,7 @@ import { signedIn, type Signed } from './sessions.ts';
 const vapidKeys = createECDH('prime256v1');
 vapidKeys.generateKeys();
 
-type Owned<Device> = Device & { user_id: number };
-
-/** By endpoint or token: a device that registers again, or changes hands, is kept once. */
-const browsers = new Map<string, Owned<WebPushSubscription>>();
-const phones = new Map<string, Owned<NativePushRegistration>>();
-
+/** Checks what devices register; nothing on this machine sends pushes, so nothing is kept. */
 export const push = new Hono<Signed>();
 
 push.get('/api/v1/push/vapid-public-key', (c) =>
@@ -22,7 +17,6 @@ push.post('/api/v1/push/subscribe', signedIn, async (c) => {
 	const subscription: WebPushSubscription = await c.req.json();
 	if (!URL.canParse(subscription.endpoint) || !subscription.keys?.p256dh || !subscription.keys.auth)
 		return c.json({ detail: 'A subscription needs an endpoint and its two keys' }, 422);
-	browsers.set(subscription.endpoint, { ...subscription, user_id: c.get('person').id });
 	return c.json({ subscribed: true }, 201);
 });
 
@@ -30,10 +24,5 @@ push.post('/api/v1/push/subscribe-native', signedIn, async (c) => {
 	const device: NativePushRegistration = await c.req.json();
 	if (!device.device_token || !['android', 'ios'].includes(device.platform))
 		return c.json({ detail: 'A device needs a token and a platform' }, 422);
-	phones.set(device.device_token, { ...device, user_id: c.get('person').id });
 	return c.json({ subscribed: true }, 201);
 });
-
-/** How many of the person's devices a push reaches. */
-export const devicesOf = (personId: number): number =>
-	[...browsers.values(), ...phones.values()].filter((device) => device.user_id === personId).length;

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
-import { extname, join, normalize } from 'node:path';
+import { extname, join } from 'node:path';
 import { serve } from '@hono/node-server';
 import { backend, NOT_MINE } from './app.ts';
-import { samplePassword } from './world.ts';
+import { howToSignIn } from './world.ts';
 
 const root = join(import.meta.dirname, '../build');
 const port = Number(process.env.PORT || 4173);
@@ -22,7 +22,7 @@ const types: Record<string, string> = {
 /** The built files as a static host serves them, the app's page for every other address. */
 async function staticFile(path: string): Promise<Response> {
 	const hashed = path.startsWith('/_app/immutable/');
-	const name = path === '/' ? 'index.html' : normalize(path);
+	const name = path === '/' ? 'index.html' : path;
 	const body = await readFile(join(root, name)).catch(() => null);
 	if (!body && path.startsWith('/_app/')) return new Response('Not Found', { status: 404 });
 	return new Response(body ?? (await readFile(join(root, 'index.html'))), {
@@ -39,8 +39,9 @@ const server = serve({
 	hostname: '127.0.0.1',
 	async fetch(request) {
 		const answer = await backend.fetch(request);
-		if (!answer.headers.has(NOT_MINE) || request.method !== 'GET') return answer;
-		return staticFile(decodeURIComponent(new URL(request.url).pathname));
+		const isRead = request.method === 'GET' || request.method === 'HEAD';
+		if (!answer.headers.has(NOT_MINE) || !isRead) return answer;
+		return staticFile(new URL(request.url).pathname);
 	}
 });
 
@@ -48,7 +49,7 @@ server.on('listening', () =>
 	console.log(`
   Quillora runs at  http://localhost:${port}
 
-  Sign in as anna, or as admin for the admin pages. Password: ${samplePassword}
+  ${howToSignIn}
 `)
 );
 server.on('error', (error: NodeJS.ErrnoException) => {

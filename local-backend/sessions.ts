@@ -17,8 +17,8 @@ function accessToken(person: Person, exp: number): string {
 function personOfToken(token: string): Person | undefined {
 	const [head, body, signature = ''] = token.split('.');
 	const expected = sign(`${head}.${body}`);
-	if (signature.length !== expected.length) return;
-	if (!timingSafeEqual(Buffer.from(signature), Buffer.from(expected))) return;
+	const [given, right] = [Buffer.from(signature), Buffer.from(expected)];
+	if (given.length !== right.length || !timingSafeEqual(given, right)) return;
 	const { sub, exp } = JSON.parse(Buffer.from(body!, 'base64url').toString());
 	return exp * 1000 > Date.now() ? people.get(sub) : undefined;
 }
@@ -98,3 +98,8 @@ sessions.post('/api/v1/auth/logout', async (c) => {
 	setCookie(c, 'refresh_token', '', { path: '/api/v1/auth', maxAge: 0 });
 	return c.json({});
 });
+
+// No outside client ever waits for somebody on this machine
+sessions.get('/mcp/oauth/callback', signedIn, (c) =>
+	c.json({ detail: 'No client is waiting for this authorisation' }, 404)
+);

@@ -10,6 +10,8 @@ export function localBackend(): Plugin {
 		async configureServer(server) {
 			if (process.env.VITEST) return;
 			const { backend, NOT_MINE } = await import('./app.ts');
+			const { howToSignIn } = await import('./world.ts');
+			server.httpServer?.once('listening', () => server.config.logger.info(`\n  ${howToSignIn}`));
 			server.middlewares.use((request, response, next) => {
 				const answer = getRequestListener(async (asked) => {
 					const answer = await backend.fetch(asked);

@@ -72,6 +72,7 @@ export function addPerson(details: Partial<Person> & { username: string; passwor
 }
 
 export const samplePassword = 'Quillora1';
+export const howToSignIn = `Sign in as anna, or as admin for the admin pages. Password: ${samplePassword}`;
 
 export function addSamplePeople() {
 	const password = samplePassword;

@@ -9,12 +9,12 @@ const font = await readFile(
 );
 
 // The letter Q, whose tail is a quill
-const mark = (ring = 'url(#ring)', quill = '#fff') => `
+const mark = (ring = 'url(#ring)') => `
 	<linearGradient id="ring" x1="0" y1="0" x2="1" y2="1">
 		<stop stop-color="#c9c1ff"/><stop offset="1" stop-color="#7361f5"/>
 	</linearGradient>
 	<path d="M47.6 37.2A19.5 19.5 0 1 0 36.2 48.1" fill="none" stroke="${ring}" stroke-width="6.5" stroke-linecap="round"/>
-	<path d="M28 28C42 27 53.5 37 58 58C37 53.5 27 42 28 28Z" fill="${quill}"/>`;
+	<path d="M28 28C42 27 53.5 37 58 58C37 53.5 27 42 28 28Z" fill="#fff"/>`;
 
 const svg = (size, content, attributes = '') =>
 	`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" ${attributes}>${content}</svg>`;
@@ -71,9 +71,6 @@ const glow = svg(
 const pictures = [
 	['favicon.png', tile(0.74, 15), 512],
 	['icon-maskable.png', tile(0.58, 0), 512],
-	['icon-192.png', tile(0.74, 15), 192],
-	['apple-touch-icon.png', tile(0.72, 0), 180],
-	['badge-72.png', svg(64, mark('#fff')), 72],
 	['navBarLogo.webp', wordmark, 522, 156],
 	['logoFooter.png', wordmark, 400, 120],
 	['flag.png', glyph(flag, '#8c94a8'), 48],

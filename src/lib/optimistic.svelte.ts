@@ -16,6 +16,7 @@ export class OptimisticList<Item extends { id: Id }> {
 	/** The records as the backend has them; to be set whenever it sends new ones */
 	saved = $state.raw<Item[]>([]);
 	#edits = $state.raw<Edit<Item>[]>([]);
+	#loads = 0;
 	/** The records to show */
 	readonly shown = $derived(withEdits(this.saved, this.#edits));
 
@@ -26,6 +27,17 @@ export class OptimisticList<Item extends { id: Id }> {
 
 	remove<Answer>(id: Id, save: () => Promise<Answer>): Promise<Answer> {
 		return this.#during({ id, change: null, saved: false }, save);
+	}
+
+	/** For a request that sets `saved`: its records may be older than what is saved meanwhile. */
+	async load(request: () => Promise<void>) {
+		this.#loads++;
+		try {
+			await request();
+		} finally {
+			this.#loads--;
+			this.#settle();
+		}
 	}
 
 	async #during<Answer>(edit: Edit<Item>, save: () => Promise<Answer>): Promise<Answer> {
@@ -44,6 +56,7 @@ export class OptimisticList<Item extends { id: Id }> {
 
 	/** Saved edits wait for the earlier ones, so that a slow answer can't undo a later change. */
 	#settle() {
+		if (this.#loads > 0) return;
 		const open = this.#edits.findIndex((edit) => !edit.saved);
 		const count = open === -1 ? this.#edits.length : open;
 		if (count === 0) return;

@@ -3,6 +3,7 @@ import { safePageUrl } from './safe-page-url.ts';
 
 test.each([
 	['/tasks?view=all#top', '/tasks?view=all#top'],
+	['', ''],
 	['/reset-password?token=abc&setup=1', '/reset-password?token=&setup=1'],
 	['/guest/claim/abc?x=1', '/guest/claim/-?x=1'],
 	['https://app.test/guest/join?invite=abc', 'https://app.test/guest/join?invite='],

@@ -3,4 +3,11 @@ import type { LayoutLoad } from './$types';
 
 export const ssr = false;
 
-export const load: LayoutLoad = () => ({ authenticated: authStore.isAuthenticated });
+export const load: LayoutLoad = async () => {
+	const authenticated = authStore.isAuthenticated;
+	return {
+		authenticated,
+		// Loaded beside the page's data, so that both appear together
+		chrome: authenticated ? await import('#lib/shell/chrome.ts') : null
+	};
+};

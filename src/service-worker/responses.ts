@@ -16,6 +16,8 @@ const STATIC_ASSETS = [
 	'/tasks',
 	'/favicon.png',
 	'/navBarLogo.webp',
+	// The error page's, which offline is met most
+	'/elipse-bg2.png',
 	BOOTSTRAP
 ];
 
@@ -43,7 +45,7 @@ export async function deleteOldCaches() {
 export function handleFetch(event: FetchEvent) {
 	const { request } = event;
 	const url = new URL(request.url);
-	if (url.origin !== self.location.origin) return;
+	if (url.origin !== self.location.origin || isLongUpload(request, url.pathname)) return;
 
 	if (url.pathname.startsWith('/api/')) event.respondWith(fromBackend(request, url.pathname));
 	else if (request.method !== 'GET') return;
@@ -56,6 +58,11 @@ export function handleFetch(event: FetchEvent) {
 	else if (/\.(css|json)$/.test(url.pathname)) event.respondWith(staleWhileRevalidate(event));
 	else event.respondWith(cacheFirst(event));
 }
+
+/** Browsers end a worker after five minutes with one request, and with it an upload under way. */
+const isLongUpload = (request: Request, path: string) =>
+	!path.startsWith('/api/v1/capture') &&
+	!!request.headers.get('Content-Type')?.startsWith('multipart/form-data');
 
 async function fromBackend(request: Request, path: string): Promise<Response> {
 	const isCapture = request.method === 'POST' && path === '/api/v1/capture';

@@ -1,6 +1,6 @@
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { tokenAfterRefusal, tokenRefreshManager } from '../auth/refresh.ts';
-import { getStoredToken, getTimeZone } from '../auth/tokens.ts';
+import { getTimeZone } from '../auth/tokens.ts';
 import { apiUrl } from './addresses.ts';
 import { fetchWithAuth } from './fetch-with-auth.ts';
 
@@ -21,7 +21,7 @@ export async function createData<Answer = unknown>(
 	request: typeof fetch = (...args) => fetch(...args)
 ): Promise<Answer> {
 	const isAuthPath = /\/auth\/(login|signup|refresh)/.test(path);
-	const held = authStore.token ?? getStoredToken();
+	const held = authStore.token;
 	const token = (isAuthPath ? null : await tokenRefreshManager.getValidToken()) ?? held;
 	const signal = AbortSignal.timeout(/\/upload|\/media/.test(path) ? LONG_MS : SHORT_MS);
 	const { signInId } = authStore;
@@ -84,7 +84,8 @@ async function refusedCreation(path: string, response: Response): Promise<string
 		if (!response.headers.get('Content-Type')?.includes('application/json')) {
 			const text = await response.text();
 			console.error('[CREATE_DATA] API Error Text:', text);
-			return text && text.length < 500 ? text : fixed;
+			// A proxy's error page is no text for the user
+			return text && text.length < 500 && !/^\s*</.test(text) ? text : fixed;
 		}
 		const body = await response.json();
 		console.error('[CREATE_DATA] API Error Response:', body);
@@ -114,8 +115,7 @@ export async function uploadFile<Answer = unknown>(
 			body: form,
 			credentials: 'include',
 			signal: deadline.signal
-		});
-		clearTimeout(timer);
+		}).finally(() => clearTimeout(timer));
 		if (!response.ok) throw new Error(`Failed to upload file to ${path}: ${response.statusText}`);
 		return await response.json();
 	} catch (error) {
@@ -124,7 +124,5 @@ export async function uploadFile<Answer = unknown>(
 			`File upload to ${path} timed out after 1 hour. Please try with a smaller file or check your connection.`,
 			{ cause: error }
 		);
-	} finally {
-		clearTimeout(timer);
 	}
 }

@@ -85,6 +85,27 @@ test('a request of somebody who has left is not repeated for the next person', a
 	expect(authStore.isAuthenticated).toBe(true);
 });
 
+test('a second refusal of somebody who has left does not sign the next person out', async () => {
+	request
+		.mockResolvedValueOnce(json({}, 401))
+		.mockImplementationOnce(async () => refreshAnswer())
+		.mockImplementationOnce(async () => {
+			authStore.signIn({ access_token: tokenFor('next') });
+			return json({}, 401);
+		});
+	expect((await fetchWithAuth('/api/v1/tasks')).status).toBe(401);
+	expect(authStore.isAuthenticated).toBe(true);
+});
+
+test('requests carry the sign-in although nothing can be stored', async () => {
+	vi.spyOn(localStorage, 'getItem').mockImplementation(() => {
+		throw new DOMException('forbidden', 'SecurityError');
+	});
+	authStore.signIn({ access_token: valid });
+	expect((await fetchWithAuth('/api/v1/tasks')).status).toBe(200);
+	vi.mocked(localStorage.getItem).mockRestore();
+});
+
 test.each([
 	['/api/v1/tasks', true],
 	['/apis', false],

@@ -3,6 +3,7 @@ import { authStore } from '../auth/auth-state.svelte.ts';
 import { tokenAfterRefusal, tokenRefreshManager } from '../auth/refresh.ts';
 import { getTimeZone } from '../auth/tokens.ts';
 import { isPublicPath } from '../auth/public-paths.ts';
+import { isReloadHeld } from '../shell/busy.ts';
 import { mayCarrySignIn, resolveApiUrl } from './addresses.ts';
 
 /** Joining a team is public to look at, but needs the visitor's own account. */
@@ -14,7 +15,11 @@ export function loginRedirect() {
 	const { pathname, search } = location;
 	if (isPublicPath(pathname) && !signInPages.includes(pathname)) return;
 	const here = pathname + search;
-	location.assign(here === '/' ? '/login' : `/login?redirect=${encodeURIComponent(here)}`);
+	const leave = () =>
+		location.assign(here === '/' ? '/login' : `/login?redirect=${encodeURIComponent(here)}`);
+	// A recording that ends with the sign-in takes a moment to reach the device's storage
+	if (isReloadHeld()) setTimeout(leave, 500);
+	else leave();
 }
 
 /**
@@ -52,7 +57,7 @@ export async function fetchWithAuth(address: string, options: RequestInit = {}):
 	}
 	headers.set('Authorization', `Bearer ${renewed}`);
 	const second = await send();
-	if (second.status === 401) {
+	if (second.status === 401 && !replaced()) {
 		console.error('[FetchWithAuth] Still got 401 after refresh, auth failed');
 		loginRedirect();
 	}

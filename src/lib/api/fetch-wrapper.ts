@@ -1,4 +1,5 @@
-import { getStoredToken, getTimeZone } from '../auth/tokens.ts';
+import { authStore } from '../auth/auth-state.svelte.ts';
+import { getTimeZone } from '../auth/tokens.ts';
 import { getShellPlatform, isNativeShell } from '../native/platform.ts';
 import { isApiRequestUrl } from './addresses.ts';
 
@@ -23,8 +24,7 @@ export function createApiFetch(plainFetch: typeof fetch): typeof fetch {
 		add('X-Client-Platform', platformName);
 		// The refresh answers for itself; an access token would only confuse it
 		if (!address.includes('/auth/refresh')) {
-			const token = getStoredToken();
-			add('Authorization', token && `Bearer ${token}`);
+			add('Authorization', authStore.token && `Bearer ${authStore.token}`);
 		}
 		return input instanceof Request
 			? plainFetch.call(window, new Request(input, { ...options, headers }))

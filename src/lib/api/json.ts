@@ -1,23 +1,11 @@
-import { authStore } from '../auth/auth-state.svelte.ts';
-import { getTimeZone } from '../auth/tokens.ts';
 import { apiUrl } from './addresses.ts';
 import { fetchWithAuth } from './fetch-with-auth.ts';
 import { ApiError, refusalOf } from './refusal.ts';
 
-export function jsonRequestHeaders(): Record<string, string> {
-	const zone = getTimeZone();
-	return {
-		'Content-Type': 'application/json',
-		...(zone && { 'X-User-Timezone': zone }),
-		...(authStore.token && { Authorization: `Bearer ${authStore.token}` })
-	};
-}
-
 async function send(method: string, path: string, failure: string, body?: unknown) {
 	const response = await fetchWithAuth(apiUrl(path), {
 		method,
-		headers: jsonRequestHeaders(),
-		credentials: 'include',
+		headers: { 'Content-Type': 'application/json' },
 		...(body !== undefined && { body: JSON.stringify(body) })
 	});
 	if (response.ok) return response;

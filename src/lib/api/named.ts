@@ -1,4 +1,4 @@
-import { getStoredToken } from '../auth/tokens.ts';
+import { authStore } from '../auth/auth-state.svelte.ts';
 import { getApiBase } from './addresses.ts';
 import { fetchWithAuth } from './fetch-with-auth.ts';
 
@@ -17,10 +17,9 @@ const verbs = {
 type Method = keyof typeof verbs;
 
 function send(method: Method, path: string, body?: unknown): Promise<Response> {
-	const token = getStoredToken();
 	console.log(
 		`${verbs[method].doing} ${path} with auth token:`,
-		token ? 'Token present' : 'No token'
+		authStore.token ? 'Token present' : 'No token'
 	);
 	const address = `${getApiBase()}/${path.startsWith('api/') ? path : `api/v1/${path}`}`;
 	return fetchWithAuth(address, {

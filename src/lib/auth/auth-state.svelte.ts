@@ -90,11 +90,14 @@ export class AuthStore {
 
 	/** Follows a sign-in or sign-out in another tab, which has already changed the storage. */
 	followStorage() {
+		const held = this.#state;
 		const stored = this.#restore();
-		const samePerson = stored.token && stored.user?.id === this.#state.user?.id;
-		const is_superuser = this.#state.user?.is_superuser;
-		this.#state =
-			samePerson && stored.user ? { ...stored, user: { ...stored.user, is_superuser } } : stored;
+		// A renewed token comes with the record, a record that arrives later with the token
+		const samePerson =
+			stored.token === held.token ||
+			(!!stored.token && !!held.user && stored.user?.id === held.user.id);
+		if (samePerson && stored.user) stored.user.is_superuser = held.user?.is_superuser ?? false;
+		this.#state = stored;
 		if (samePerson) return;
 		this.#newSignIn();
 		void this.validateStoredToken();
@@ -118,7 +121,8 @@ export class AuthStore {
 		let renewed: string | null;
 		try {
 			const { tokenRefreshManager } = await import('./refresh.ts');
-			renewed = await tokenRefreshManager.refreshToken(token);
+			// Right after somebody else's refresh this answers the refused token: the state has the new one
+			renewed = (await tokenRefreshManager.refreshToken(token)) && this.#state.token;
 		} catch (error) {
 			console.warn('[AUTH_STORE] Token refresh failed on startup, clearing auth:', error);
 			if (!stale()) this.clearAuth();
@@ -191,7 +195,10 @@ export const authStore = new AuthStore();
 
 if (authStore.token) void authStore.validateStoredToken();
 
-if (typeof window !== 'undefined')
-	window.addEventListener('storage', (event) => {
-		if (event.key === 'auth' || event.key === null) authStore.followStorage();
-	});
+window.addEventListener('storage', (event) => {
+	if (event.key === 'auth' || event.key === null) authStore.followStorage();
+});
+// A page that "Back" brings out of the browser's memory has missed those events
+window.addEventListener('pageshow', (event) => {
+	if (event.persisted) authStore.followStorage();
+});

@@ -89,6 +89,25 @@ test('a refresh in flight does not sign a signed-out user in again', async () =>
 	expect(authStore.isAuthenticated).toBe(false);
 });
 
+test.each([
+	['a renewed token', { token: 'renewed', user: ada }, false],
+	['somebody else', { token: 'other', user: { ...ada, id: 2 } }, true],
+	['somebody whose record follows', { token: 'other', user: null }, true],
+	['a sign-out', { token: null, user: null }, true]
+])('another tab brings %s', (_, record, changed) => {
+	request.mockResolvedValue(json({}, 500));
+	authStore.signIn({ access_token: tokenFor('a') });
+	authStore.setUser(ada);
+	const reset = vi.fn();
+	const stop = authStore.onUserChange(reset);
+	localStorage.setItem('auth', JSON.stringify(record));
+	authStore.followStorage();
+	expect(authStore.token).toBe(record.token);
+	expect(reset).toHaveBeenCalledTimes(changed ? 1 : 0);
+	expect(authStore.user?.is_superuser ?? false).toBe(!changed);
+	stop();
+});
+
 test('state of one user is reset when another comes, not when a token is renewed', () => {
 	authStore.signIn({ access_token: tokenFor('a'), refresh_token: 'of-a' });
 	authStore.setUser(ada);

@@ -2,7 +2,7 @@ import { apiUrl } from '../api/addresses.ts';
 import { isNativeShell } from '../native/platform.ts';
 import { authStore, type TokenResponse } from './auth-state.svelte.ts';
 import { failureOf, type AuthFailure } from './failure.ts';
-import { getStoredRefreshToken, getStoredToken, isTokenExpiringWithin } from './tokens.ts';
+import { getStoredRefreshToken, isTokenExpiringWithin } from './tokens.ts';
 
 const MIN_REFRESH_INTERVAL_MS = 5000;
 const EXPIRY_MARGIN_SECONDS = 300;
@@ -54,14 +54,14 @@ export class TokenRefreshManager {
 
 	/** The token to send, renewed first when it has little time left. */
 	async getValidToken(): Promise<string | null> {
-		const token = getStoredToken();
+		const { token } = authStore;
 		if (!token || !isTokenExpiringWithin(token, EXPIRY_MARGIN_SECONDS)) return token;
 		return this.refreshToken(token);
 	}
 
 	/**
 	 * A renewed token, or null. Shortly after an attempt it answers the caller's own token:
-	 * whoever was just refused with it must look at the stored one as well.
+	 * whoever was just refused with it must look at the held one as well.
 	 */
 	async refreshToken(token: string): Promise<string | null> {
 		if (this.refreshPromise) return this.refreshPromise;
@@ -99,7 +99,6 @@ export const tokenRefreshManager = new TokenRefreshManager();
  * another request has renewed meanwhile. Null when there is none that differs.
  */
 export async function tokenAfterRefusal(refused: string): Promise<string | null> {
-	const renewed = await tokenRefreshManager.refreshToken(refused);
-	const token = renewed && renewed !== refused ? renewed : (authStore.token ?? getStoredToken());
-	return token === refused ? null : token;
+	await tokenRefreshManager.refreshToken(refused);
+	return authStore.token === refused ? null : authStore.token;
 }

@@ -13,21 +13,11 @@ export function readStoredAuth(): { token?: unknown; refreshToken?: unknown; use
 	return stored && typeof stored === 'object' ? stored : {};
 }
 
-const textOrNull = (value: unknown) => (typeof value === 'string' && value ? value : null);
-
-export function getStoredToken(): string | null {
-	try {
-		return textOrNull(readStoredAuth().token);
-	} catch (error) {
-		console.error('[TokenUtils] Failed to get stored token:', error);
-		return null;
-	}
-}
-
 /** Only the phone shell keeps a refresh token; a browser has the backend's cookie. */
 export function getStoredRefreshToken(): string | null {
 	try {
-		return textOrNull(readStoredAuth().refreshToken);
+		const { refreshToken } = readStoredAuth();
+		return typeof refreshToken === 'string' && refreshToken ? refreshToken : null;
 	} catch {
 		return null;
 	}

@@ -1,4 +1,5 @@
 import { authStore } from '../auth/auth-state.svelte.ts';
+import { local } from '../storage.ts';
 import { toastStore } from '../ui/toasts.svelte.ts';
 import type { Atom } from './atom.ts';
 import { messageOf } from '../api/refusal.ts';
@@ -6,13 +7,16 @@ import { captureOutbox, type CaptureInput } from './outbox.ts';
 
 export type CapturedEvent = CustomEvent<{ atoms: Atom[] }>;
 
-/** What was typed when a panel went, so that a slip of the finger loses no thought */
-let unsent = '';
-authStore.onUserChange(() => (unsent = ''));
+/** A typed thought that the backend has refused, but that waits on the device */
+type Refused = { text: string; clientCaptureId: string };
+
+/** What was typed when a panel or the whole page went, so that a slip loses no thought. */
+type Unsent = { text: string; refused?: Refused };
+const unsentKey = (userId: number) => `unsent_thought_${userId}`;
 
 /** Takes a thought to the outbox and tells what became of it. */
 export class CaptureForm {
-	text = $state(unsent);
+	text = $state('');
 	error = $state('');
 	/** What it is doing; empty while it is free */
 	busyLabel = $state('');
@@ -20,6 +24,7 @@ export class CaptureForm {
 	#outbox: Pick<typeof captureOutbox, 'submit' | 'flush'>;
 	#signInId = authStore.signInId;
 	#userId = authStore.user?.id;
+	#refused?: Refused;
 
 	constructor(
 		oncaptured: (event: CapturedEvent) => void,
@@ -34,20 +39,32 @@ export class CaptureForm {
 		this.error = '';
 	}
 
-	/** The panel goes: what it held unsent waits for the next one. */
+	/** The panel is there, and runs this again once its user is known. */
+	arrive() {
+		this.#noteOwner();
+		if (!this.text) this.#takeUnsent();
+		return this.flush();
+	}
+
+	/** The panel goes: what it held unsent waits for its owner's next one. */
 	leave() {
-		if (!this.#ownerHasGone() && !this.busyLabel) unsent = this.text;
+		if (this.busyLabel || !this.text.trim() || this.#userId === undefined) return;
+		const unsent: Unsent = { text: this.text, refused: this.#refused };
+		local.set(unsentKey(this.#userId), JSON.stringify(unsent));
 	}
 
 	async submitText() {
 		const text = this.text.trim();
-		if (text) await this.#submit({ mode: 'text', text }, 'Processing...');
-		else this.error = 'Please enter some text';
+		if (!text) {
+			this.error = 'Please enter some text';
+			return;
+		}
+		const clientCaptureId =
+			this.#refused?.text === text ? this.#refused.clientCaptureId : undefined;
+		await this.#submit({ mode: 'text', text, clientCaptureId }, 'Processing...');
 	}
 
-	async submitVoice(audio: Blob) {
-		await this.#submit({ mode: 'voice', audio }, 'Saving...');
-	}
+	submitVoice = (audio: Blob) => this.#submit({ mode: 'voice', audio }, 'Saving...');
 
 	/** Sends what waits on the device from earlier. */
 	async flush() {
@@ -63,20 +80,24 @@ export class CaptureForm {
 	}
 
 	async #submit(input: CaptureInput, label: string) {
-		if (!this.#ownerHasGone()) this.#userId = authStore.user?.id;
+		this.#noteOwner();
 		// A recording that ends with the sign-in waits for its owner; nobody's would go to the next person
-		else if (this.#userId === undefined) return;
+		if (this.#ownerHasGone() && this.#userId === undefined) return;
 		this.busyLabel = label;
 		this.error = '';
 		try {
 			const outcome = await this.#outbox.submit({ ...input, userId: this.#userId });
 			if (this.#ownerHasGone()) return;
-			if (outcome.kind === 'refused')
+			if (outcome.kind === 'refused') {
+				const { clientCaptureId } = outcome;
+				if (input.text) this.#refused = { text: input.text, clientCaptureId };
 				throw new Error(
 					outcome.status === 413 ? 'Audio too long. Please try a shorter recording.' : outcome.error
 				);
+			}
 
 			this.text = '';
+			this.#refused = undefined;
 			if (outcome.kind === 'processed') {
 				toastStore.add('Capture processed successfully', 'success');
 				const { atoms } = outcome;
@@ -91,7 +112,20 @@ export class CaptureForm {
 		}
 	}
 
+	#takeUnsent() {
+		if (this.#userId === undefined) return;
+		const key = unsentKey(this.#userId);
+		const unsent = local.getJson(key) as Unsent | null;
+		local.remove(key);
+		this.text = unsent?.text ?? '';
+		this.#refused = unsent?.refused;
+	}
+
 	#ownerHasGone = () => this.#signInId !== authStore.signInId;
+
+	#noteOwner() {
+		if (!this.#ownerHasGone()) this.#userId = authStore.user?.id;
+	}
 }
 
 const notYetProcessed = {

@@ -90,9 +90,40 @@ test.each([
 	expect(toasts()).toEqual([]);
 });
 
-test('typed text outlives a closed panel, but not its owner', () => {
-	formWith(async () => saved).leave();
-	expect(new CaptureForm(onCompleted).text).toBe('  Water the plants ');
-	authStore.clearAuth();
-	expect(new CaptureForm(onCompleted).text).toBe('');
+function signInAs(id: number) {
+	authStore.signIn({ access_token: `${id}.b.c` });
+	authStore.setUser({ id, username: 'ada' });
+}
+
+function nextPanel(submit: (input: CaptureInput) => Promise<CaptureOutcome> = async () => saved) {
+	const form = new CaptureForm(onCompleted, { submit, flush: async () => [] });
+	void form.arrive();
+	return form;
+}
+
+test('typed text outlives its panel and waits for its owner', () => {
+	signInAs(7);
+	const form = formWith(async () => saved);
+	signInAs(8);
+	form.leave();
+	expect(nextPanel().text).toBe('');
+	signInAs(7);
+	expect(nextPanel().text).toBe('  Water the plants ');
+	expect(nextPanel().text).toBe('');
+});
+
+test('a refused thought keeps its id while it stays the same, also in the next panel', async () => {
+	signInAs(7);
+	const outcomes = [refused(409, 'Not now'), refused(409, 'Not now'), saved, saved];
+	const submit = vi.fn(async (_input: CaptureInput) => outcomes.shift()!);
+	const form = formWith(submit);
+	await form.submitText();
+	form.leave();
+	const next = nextPanel(submit);
+	await next.submitText();
+	await next.submitText();
+	next.text = 'Water the plants';
+	await next.submitText();
+	const ids = submit.mock.calls.map(([input]) => input.clientCaptureId);
+	expect(ids).toEqual([undefined, 'a', 'a', undefined]);
 });

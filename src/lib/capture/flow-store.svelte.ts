@@ -1,12 +1,11 @@
 import { loginRedirect } from '../api/fetch-with-auth.ts';
-import { ApiError } from '../api/refusal.ts';
+import { ApiError, messageOf } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { readStoredAuth } from '../auth/tokens.ts';
 import { OptimisticList } from '../optimistic.svelte.ts';
 import { AtomDirections } from './atom-directions.svelte.ts';
 import * as atomRequests from './atom-requests.ts';
 import type { Atom, SuggestedAction } from './atom.ts';
-import { messageOf } from '../api/refusal.ts';
 import { GuideChat } from './guide-chat.svelte.ts';
 
 export type FlowTab = 'active' | 'captured' | 'all';
@@ -19,23 +18,24 @@ export type AtomTip = { label: string; prompt: string };
 export class FlowStore {
 	readonly atomsLimit = 50;
 	atomsOffset = $state(0);
-	loading = $state(false);
 	error = $state<string | null>(null);
 	activeTab = $state<FlowTab>('active');
 	captureCollapsed = $state(false);
+	#underWay = $state(0);
 	#atoms = new OptimisticList<Atom>();
-	/** How many atoms the backend has beyond those that were loaded */
+	/** How many atoms the backend has beyond the last page */
 	#beyond = $state(0);
-	/** How many atoms stood before the end of the last page when it was asked for */
+	/** How many atoms were listed up to the end of the last page when it came */
 	#reached = 0;
-	/** A reload was asked for while something else was under way */
-	#loadAgain = false;
+	/** A reload that was asked for while something else was under way */
+	#nextLoad?: PromiseWithResolvers<void>;
 	#requests: typeof atomRequests;
 	#directions: AtomDirections;
 	#guide: GuideChat;
 
+	readonly loading = $derived(this.#underWay > 0);
 	readonly allAtoms = $derived(this.#atoms.shown);
-	readonly atomsTotal = $derived(Math.max(0, this.allAtoms.length + this.#beyond));
+	readonly atomsTotal = $derived(this.allAtoms.length + this.#beyond);
 	readonly #tabs = $derived.by(() => groupByTab(this.allAtoms, this.#directions.activeAtomIds));
 	readonly activeAtoms = $derived(this.#tabs.active);
 	readonly capturedAtoms = $derived(this.#tabs.captured);
@@ -67,10 +67,7 @@ export class FlowStore {
 	}
 
 	async loadAtoms() {
-		if (this.loading) {
-			this.#loadAgain = true;
-			return;
-		}
+		if (this.loading) return (this.#nextLoad ??= Promise.withResolvers<void>()).promise;
 		await this.#whileLoading('Failed to load atoms', async () => {
 			this.atomsOffset = 0;
 			if (this.getAuthToken()) return this.#loadPage(0, false);
@@ -149,14 +146,7 @@ export class FlowStore {
 	}
 
 	removeAtom(id: string) {
-		this.#atoms.saved = this.#atoms.saved.filter((atom) => atom.id !== id);
-	}
-
-	/** Takes an atom out of the list only: it still counts among those that the backend has. */
-	takeOut(id: string) {
-		const before = this.allAtoms.length;
-		this.removeAtom(id);
-		this.#beyond += before - this.allAtoms.length;
+		void this.#atoms.remove(id, async () => {});
 	}
 
 	hasActiveBranches(id: string): boolean {
@@ -208,34 +198,36 @@ export class FlowStore {
 
 	async #whileLoading(fallback: string, work: () => Promise<void>) {
 		const { signInId } = authStore;
-		this.loading = true;
+		this.#underWay++;
 		this.error = null;
 		await this.attempt(fallback, work);
 		if (signInId !== authStore.signInId) return;
-		this.loading = false;
-		if (!this.#loadAgain) return;
-		this.#loadAgain = false;
+		this.#underWay--;
+		if (this.loading || !this.#nextLoad) return;
+		const { resolve } = this.#nextLoad;
+		this.#nextLoad = undefined;
 		await this.loadAtoms();
+		resolve();
 	}
 
 	async #loadPage(offset: number, more: boolean) {
 		const { signInId } = authStore;
-		const heldBefore = more ? this.#atoms.saved.length : 0;
-		const page = await this.#requests.listAtoms(this.atomsLimit, offset).catch((failure) => {
-			// The sign-in may have ended before the request left, when nobody leads to the login page
-			if (failure instanceof ApiError && failure.status === 401 && !this.getAuthToken())
-				loginRedirect();
-			throw failure;
-		});
-		if (signInId !== authStore.signInId) return;
+		await this.#atoms.load(async () => {
+			const page = await this.#requests.listAtoms(this.atomsLimit, offset).catch((failure) => {
+				// The sign-in may have ended before the request left, when nobody leads to the login page
+				if (failure instanceof ApiError && failure.status === 401 && !this.getAuthToken())
+					loginRedirect();
+				throw failure;
+			});
+			if (signInId !== authStore.signInId) return;
 
-		const held = more ? this.#atoms.saved : [];
-		const total = page.total ?? (more ? this.atomsTotal : undefined);
-		const fresh = atomRequests.unlisted(page.items, held);
-		this.#atoms.saved = [...held, ...fresh];
-		this.#beyond = total === undefined ? 0 : total - this.allAtoms.length;
-		this.#reached = heldBefore + fresh.length;
-		this.atomsOffset = offset;
+			const held = more ? this.#atoms.saved : [];
+			const total = page.total ?? (more ? this.atomsTotal : 0);
+			this.#atoms.saved = [...held, ...atomRequests.unlisted(page.items, held)];
+			this.#beyond = Math.max(0, total - offset - page.items.length);
+			this.#reached = this.#atoms.saved.length;
+			this.atomsOffset = offset;
+		});
 	}
 
 	/** A next step that the list shows at once. */
@@ -262,8 +254,9 @@ export class FlowStore {
 		this.#beyond = 0;
 		this.#reached = 0;
 		this.atomsOffset = 0;
-		this.loading = false;
-		this.#loadAgain = false;
+		this.#underWay = 0;
+		this.#nextLoad?.resolve();
+		this.#nextLoad = undefined;
 		this.error = null;
 		this.activeTab = 'active';
 		this.captureCollapsed = false;

@@ -98,6 +98,34 @@ test('a failed page is asked for again', async () => {
 	expect(store).toMatchObject({ error: null, atomsOffset: 50, atomsTotal: 60 });
 });
 
+test.each(['loadAtoms', 'deleteAtom'] as const)(
+	'a reload that is asked for during %s follows it, once',
+	async (name) => {
+		const { store, backend } = world(many(3));
+		await store.loadAtoms();
+		const earlier = store[name]('a0');
+		const reloads = [store.loadAtoms(), store.loadAtoms()];
+		backend.atoms = [atom('new'), ...backend.atoms];
+		backend.pages = [];
+		await Promise.all(reloads);
+		expect(ids(store.allAtoms)).toEqual(ids(backend.atoms));
+		expect(backend.pages).toEqual([0]);
+		await earlier;
+		expect(store.loading).toBe(false);
+	}
+);
+
+test('a page that is older than a next step doesn’t undo it', async () => {
+	const old = deferred<{ items: Atom[]; total: number }>();
+	const { store } = world([], { listAtoms: () => old.promise });
+	const loading = store.loadAtoms();
+	await Promise.all([store.archiveAtom('a0'), store.advanceAtom('a1')]);
+	old.resolve({ items: many(3), total: 3 });
+	await loading;
+	expect(store.allAtoms).toMatchObject([{ id: 'a1', status: 'committed' }, { id: 'a2' }]);
+	expect(store.atomsTotal).toBe(2);
+});
+
 test('an answer without a total ends the list, and an atom that it repeats is listed once', async () => {
 	const listAtoms = async () => ({ items: [atom('a'), atom('b'), atom('a')] });
 	const { store } = world([], { listAtoms });

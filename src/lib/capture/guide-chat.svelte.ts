@@ -15,7 +15,7 @@ export type GuideHost = {
 	error: string | null;
 	attempt(fallback: string, work: () => Promise<void>): Promise<void>;
 	requireSignIn(): void;
-	takeOut(atomId: string): void;
+	removeAtom(atomId: string): void;
 };
 
 /** The conversation with the backend's assistant about one atom. */
@@ -125,7 +125,7 @@ export class GuideChat {
 			this.#host.requireSignIn();
 			const { committed } = await this.#requests.commitProposal(conversationId, signalId);
 			if (!committed) return;
-			if (activeAtomId) this.#host.takeOut(activeAtomId);
+			if (activeAtomId) this.#host.removeAtom(activeAtomId);
 			if (conversation === this.#conversation) this.closeGuide();
 		});
 	}

@@ -60,6 +60,7 @@ test('a proposal is committed, which takes the atom off the list', async () => {
 		[COMMIT, { conversation_id: 'c1', signal_id: 's1' }]
 	]);
 	expect(store.allAtoms.map(({ id }) => id)).toEqual(['a2']);
+	expect(store.atomsTotal).toBe(1);
 	expect(guide).toMatchObject({ isOpen: false, activeAtomId: null, messages: [] });
 });
 

@@ -24,7 +24,11 @@ const backup = (status: string, ids: string[] | null = null) =>
 	json({ status, result_atom_ids: ids && JSON.stringify(ids) });
 
 /** An outbox whose time passes only while it waits; a list of answers ends by repeating its last. */
-function world(routes: Record<string, Route>, store: OutboxStore = memoryOutboxStore()) {
+function world(
+	routes: Record<string, Route>,
+	store: OutboxStore = memoryOutboxStore(),
+	exclusively?: Parameters<typeof createCaptureOutbox>[0]['exclusively']
+) {
 	const requests: Request[] = [];
 	const waits: number[] = [];
 	const device = { userId: 1 as number | undefined, time: Date.UTC(2026, 0, 1) };
@@ -43,6 +47,7 @@ function world(routes: Record<string, Route>, store: OutboxStore = memoryOutboxS
 		store,
 		fetch,
 		currentUserId: () => device.userId,
+		exclusively,
 		now: () => device.time,
 		sleep: async (ms) => {
 			waits.push(ms);
@@ -276,9 +281,10 @@ test('captures reach only the account of the user who made them', async () => {
 	await outbox.flush();
 	expect(sentIds(sentTo(RECEIPTS))).toEqual(['aa', 'aaa']);
 	expect(sentTo(REPORT)[0]!.body).not.toContain('"a"');
-	device.userId = undefined;
+	// Nobody's became the second user's when it was sent in their name
+	device.userId = 3;
 	await outbox.flush();
-	expect(sentIds(sentTo(RECEIPTS))).toEqual(['aa', 'aaa', 'aaa']);
+	expect(sentIds(sentTo(RECEIPTS))).toEqual(['aa', 'aaa']);
 });
 
 test('a retry stops when another user signs in meanwhile', async () => {
@@ -291,6 +297,34 @@ test('a retry stops when another user signs in meanwhile', async () => {
 	expect(await outbox.submit({ mode: 'text', text: 'Call Ada' })).toMatchObject(saved);
 	expect(sentTo(RECEIPTS)).toHaveLength(1);
 	expect(await store.list()).toMatchObject([{ userId: 1 }]);
+});
+
+test('nothing is sent when another user signs in at the last moment', async () => {
+	const store = await storeWith(waiting('a'));
+	const { outbox, device, requests } = world(
+		{},
+		{
+			...store,
+			async put(entry) {
+				await store.put(entry);
+				device.userId = 2;
+			}
+		}
+	);
+	await outbox.flush();
+	expect(requests).toEqual([]);
+	expect(await idsIn(store)).toEqual(['a']);
+});
+
+test('a capture leaves the device while the one before is still being processed', async () => {
+	const store = await storeWith(waiting('a'), waiting('aa'));
+	const { outbox, sentTo } = world(
+		{ [RECEIPTS]: receipt(), [BACKUP]: () => new Promise<Response>(() => {}) },
+		store
+	);
+	void outbox.flush();
+	await vi.waitFor(async () => expect(await idsIn(store)).toEqual([]));
+	expect(sentIds(sentTo(RECEIPTS))).toEqual(['a', 'aa']);
 });
 
 /** Keeps captures as the backend does: a client id that it knows creates nothing new. */
@@ -327,6 +361,20 @@ test('two tabs that flush together deliver each capture once', async () => {
 	await Promise.all([world(routes, store).outbox.flush(), world(routes, store).outbox.flush()]);
 	expect([...captures]).toEqual(['a', 'aa']);
 	expect(await store.list()).toEqual([]);
+});
+
+test('a backend that knows no client ids gets a capture from one tab only', async () => {
+	const store = await storeWith(waiting('a'));
+	const held = new Set<string>();
+	const tab = () =>
+		world({ [OLDER]: json({ atoms: [] }) }, store, async (id, work) => {
+			if (held.has(id)) return null;
+			held.add(id);
+			return work().finally(() => held.delete(id));
+		});
+	const tabs = [tab(), tab()];
+	await Promise.all(tabs.map(({ outbox }) => outbox.flush()));
+	expect(tabs.flatMap(({ sentTo }) => sentTo(OLDER))).toHaveLength(1);
 });
 
 test('a tab stops trying once another has delivered the capture', async () => {

@@ -26,6 +26,8 @@ export type CaptureInput = {
 	language?: string;
 	/** Whose it is, when that person may have gone since; otherwise the current user's */
 	userId?: number;
+	/** Of an earlier try that was refused, so that the backend can't end up with both */
+	clientCaptureId?: string;
 };
 
 export type CaptureOutcome =
@@ -41,6 +43,8 @@ type Surroundings = {
 	store: OutboxStore;
 	fetch: (path: string, options?: RequestInit) => Promise<Response>;
 	currentUserId: () => number | undefined;
+	/** Does the work, unless another tab has the same capture in hand */
+	exclusively?: <T>(id: string, work: () => Promise<T>) => Promise<T | null>;
 	now?: () => number;
 	sleep?: (ms: number) => Promise<void>;
 };
@@ -66,6 +70,7 @@ export function createCaptureOutbox({
 	store,
 	fetch,
 	currentUserId,
+	exclusively = (_, work) => work(),
 	now = Date.now,
 	sleep = (ms) => new Promise((resolve) => setTimeout(resolve, ms))
 }: Surroundings) {
@@ -73,7 +78,7 @@ export function createCaptureOutbox({
 
 	/** Stores a new capture, delivers it and waits a while for its atoms. */
 	async function submit(input: CaptureInput): Promise<CaptureOutcome> {
-		const id = crypto.randomUUID();
+		const id = input.clientCaptureId ?? crypto.randomUUID();
 		// Before it is stored, or a flush at the same moment would send it too
 		inFlight.add(id);
 		await store.put({
@@ -92,11 +97,16 @@ export function createCaptureOutbox({
 
 	/** Delivers the captures that wait on the device, oldest first. */
 	async function flush(): Promise<CaptureOutcome[]> {
-		const outcomes: CaptureOutcome[] = [];
-		for (const entry of await store.list())
-			if (isWaiting(entry)) outcomes.push(await settle(entry.clientCaptureId));
+		const outcomes: Promise<CaptureOutcome>[] = [];
+		for (const entry of await store.list()) {
+			if (!isWaiting(entry)) continue;
+			// The next one waits until this one has arrived, but not until its atoms are there
+			await new Promise<void>((next) => {
+				outcomes.push(settle(entry.clientCaptureId, next).finally(next));
+			});
+		}
 		await report();
-		return outcomes;
+		return Promise.all(outcomes);
 	}
 
 	/** Drops the captures that the backend has although its receipt got lost; answers how many. */
@@ -119,10 +129,10 @@ export function createCaptureOutbox({
 	const isWaiting = (entry: CaptureOutboxEntry) =>
 		isOwn(entry) && !inFlight.has(entry.clientCaptureId);
 
-	async function settle(id: string): Promise<CaptureOutcome> {
+	async function settle(id: string, onarrived?: () => void): Promise<CaptureOutcome> {
 		inFlight.add(id);
 		try {
-			return await deliver(id);
+			return (await exclusively(id, () => deliver(id, onarrived))) ?? savedOnDevice(id);
 		} catch {
 			return savedOnDevice(id);
 		} finally {
@@ -130,20 +140,26 @@ export function createCaptureOutbox({
 		}
 	}
 
-	async function deliver(id: string): Promise<CaptureOutcome> {
+	async function deliver(id: string, onarrived?: () => void): Promise<CaptureOutcome> {
 		for (let tries = 0; tries < MAX_TRIES; tries++) {
 			if (tries > 0) await sleep(FIRST_RETRY_MS * 2 ** (tries - 1));
 
 			// During a wait another tab may have sent it, or another user signed in
 			const stored = await store.get(id);
 			if (!stored || !isOwn(stored)) break;
-			const entry = { ...stored, attempts: stored.attempts + 1 };
+			const entry = {
+				...stored,
+				// Once it may have reached an account it must not reach a second one
+				userId: stored.userId ?? currentUserId(),
+				attempts: stored.attempts + 1
+			};
 			await store.put(entry);
 
-			const answer = await post('/api/v1/capture/receipts', captureForm(entry, id));
+			const answer = await post('/api/v1/capture/receipts', entry, id);
 			if (answer.status === 202) {
 				const receipt = await readReceipt(answer);
 				await store.delete(id);
+				onarrived?.();
 				return followProcessing(receipt);
 			}
 			if (NO_SUCH_ENDPOINT.includes(answer.status)) return deliverToOlderEndpoint(entry);
@@ -159,7 +175,7 @@ export function createCaptureOutbox({
 
 	async function deliverToOlderEndpoint(entry: CaptureOutboxEntry): Promise<CaptureOutcome> {
 		const id = entry.clientCaptureId;
-		const answer = await post('/api/v1/capture', captureForm(entry));
+		const answer = await post('/api/v1/capture', entry);
 		const { ok, status } = answer;
 		const body = await readBody<CaptureAnswer>(answer);
 		if (ok && Array.isArray(body.atoms)) {
@@ -218,8 +234,13 @@ export function createCaptureOutbox({
 	}
 
 	/** A backend out of reach gives an answer too, with the status `NO_ANSWER`. */
-	const post = (address: string, body: FormData): Promise<Response> =>
-		fetch(address, { method: 'POST', body }).catch(() => Response.error());
+	async function post(address: string, entry: CaptureOutboxEntry, id?: string): Promise<Response> {
+		// Another user may have signed in since the entry was read
+		if (!isOwn(entry)) return Response.error();
+		return fetch(address, { method: 'POST', body: captureForm(entry, id) }).catch(() =>
+			Response.error()
+		);
+	}
 
 	return { submit, flush, report, pendingCount: async () => (await store.list()).length };
 }
@@ -257,5 +278,9 @@ const refusalReason = (status: number, { detail }: Refusal): string =>
 export const captureOutbox = createCaptureOutbox({
 	store: globalThis.indexedDB ? resilientOutboxStore(idbOutboxStore()) : memoryOutboxStore(),
 	fetch: (address, options) => fetchWithAuth(apiUrl(address), options),
-	currentUserId: () => authStore.user?.id
+	currentUserId: () => authStore.user?.id,
+	exclusively: (id, work) =>
+		navigator.locks
+			? navigator.locks.request(`capture ${id}`, { ifAvailable: true }, (lock) => lock && work())
+			: work()
 });

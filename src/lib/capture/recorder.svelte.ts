@@ -41,6 +41,8 @@ export class Recorder {
 		this.error = '';
 
 		const releaseReload = holdReload('recording');
+		// Whoever asked for the take gets it, even when the panel belongs to somebody else by its end
+		const { onRecordingComplete } = this.#settings();
 		let stream: MediaStream | undefined;
 		const release = () => {
 			closeMicrophone(stream);
@@ -63,7 +65,7 @@ export class Recorder {
 					if (this.#take !== take) return;
 					this.#end();
 					const recording = new Blob(chunks, { type: mimeType ?? 'audio/webm' });
-					await this.#settings().onRecordingComplete(recording);
+					await onRecordingComplete(recording);
 				} finally {
 					// Not before somebody has the recording
 					releaseReload();

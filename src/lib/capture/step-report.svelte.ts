@@ -28,6 +28,7 @@ export class StepReport {
 	}
 
 	fail(message: string, retry: () => void) {
+		this.clear();
 		this.#failure = { message, retry };
 	}
 

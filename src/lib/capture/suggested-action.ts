@@ -1,4 +1,4 @@
-import type { SuggestedAction } from '../capture/atom.ts';
+import type { SuggestedAction } from './atom.ts';
 
 const names = new Map([
 	['start', 'Start now'],

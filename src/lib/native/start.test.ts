@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '../auth/auth-state.svelte.ts';
 import { tokenFor } from '../auth/testing.ts';
 import { installFakeShell } from './testing.ts';
 
@@ -47,7 +48,7 @@ test('saved recordings are sent on return to the app, with a sign-in only', asyn
 	await vi.waitFor(() =>
 		expect(log).toHaveBeenCalledWith('[LAYOUT] No valid token after resume, user needs to re-login')
 	);
-	localStorage.setItem('auth', JSON.stringify({ token: tokenFor('anna') }));
+	authStore.signIn({ access_token: tokenFor('anna') });
 	shell.raise('App.appStateChange', { isActive: false });
 	shell.raise('App.appStateChange', { isActive: true });
 	await vi.waitFor(() => expect(sendSavedRecordings).toHaveBeenCalledOnce());

@@ -1,4 +1,4 @@
-import { invalidateAll } from '$app/navigation';
+import { refreshAll } from '$app/navigation';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { openPage } from '../native/open-page.ts';
 import { markNotificationRead } from './notifications.ts';
@@ -26,7 +26,7 @@ export function answerAppEvents(openQuickCapture: () => void): () => void {
 }
 
 async function showNewAtoms() {
-	void invalidateAll();
+	void refreshAll();
 	if (!location.pathname.startsWith('/flow')) return;
 	const { flowStore } = await import('../capture/flow-store.svelte.ts');
 	void flowStore.loadAtoms();

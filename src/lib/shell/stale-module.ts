@@ -40,7 +40,10 @@ export async function handleStaleChunkError(
 	const lastReload = Number(session.get(RELOAD_KEY) ?? 0);
 	if (!isStaleModule(message) || Date.now() - lastReload <= RELOAD_PAUSE_MS) return { message };
 
-	session.set(RELOAD_KEY, String(Date.now()));
+	const now = String(Date.now());
+	session.set(RELOAD_KEY, now);
+	// Without this memory a module that stays missing would reload the page for ever
+	if (session.get(RELOAD_KEY) !== now) return { message };
 	const url = safePageUrl(location.href);
 	await reportCrash(error, { stale_chunk: 'true' }, { url, status, message });
 	reloadOrDefer();

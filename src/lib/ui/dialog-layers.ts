@@ -33,21 +33,23 @@ function holdPage() {
 	const { style, clientWidth } = document.documentElement;
 	// The room that the scrollbar leaves is kept, so that the page doesn't jump sideways
 	style.paddingRight = `${window.innerWidth - clientWidth}px`;
-	style.overflow = 'hidden';
+	document.body.style.overflow = 'hidden';
 }
 
 function releasePage() {
-	const { style } = document.documentElement;
-	style.paddingRight = '';
-	style.overflow = '';
+	document.documentElement.style.paddingRight = '';
+	document.body.style.overflow = '';
 }
 
 /**
  * Puts a dialog on top of the others: Escape and Tab go to it, and the page behind stands still.
  * The function that comes back takes it away again and returns the focus to where it was.
  */
-export function enterDialog(root: HTMLElement, onescape: () => void): () => void {
-	const before = document.activeElement as HTMLElement | null;
+export function enterDialog(
+	root: HTMLElement,
+	onescape: () => void,
+	before = document.activeElement
+): () => void {
 	const layer = { root, onescape };
 	if (layers.length === 0) {
 		window.addEventListener('keydown', handleKey);
@@ -63,7 +65,7 @@ export function enterDialog(root: HTMLElement, onescape: () => void): () => void
 		}
 		const active = document.activeElement;
 		if (!active || active === document.body || root.contains(active)) {
-			before?.focus({ preventScroll: true });
+			(before as HTMLElement | null)?.focus({ preventScroll: true });
 		}
 	};
 }

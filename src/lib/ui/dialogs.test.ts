@@ -12,8 +12,12 @@ vi.mock('svelte/transition', () => ({ fade: () => ({}) }));
 
 const mounted: object[] = [];
 
-function show<Props extends Record<string, unknown>>(component: Component<Props>, props: Props) {
-	mounted.push(mount(component, { target: document.body, props }));
+function show<Props extends Record<string, unknown>>(
+	component: Component<Props>,
+	props: Props,
+	target: Element = document.body
+) {
+	mounted.push(mount(component, { target, props }));
 	flushSync();
 }
 
@@ -104,7 +108,9 @@ test('a select menu is walked by keyboard and keeps Escape from the dialog aroun
 	show(Modal, { title: 'Around', open: true, onclose });
 	await nextTurn();
 	const items = ['New', 'Old', 'Title'].map((label) => ({ value: label.toLowerCase(), label }));
-	show(SelectMenu, { label: 'Sort', value: 'gone', items, onselect });
+	const dialog = document.querySelector('[role=dialog]')!;
+	show(SelectMenu, { label: 'Sort', value: 'gone', items, onselect }, dialog);
+	dialog.append(document.createElement('input'));
 	const button = document.querySelector<HTMLElement>('[aria-haspopup=menu]')!;
 	expect(button.textContent).toContain('gone');
 
@@ -125,6 +131,8 @@ test('a select menu is walked by keyboard and keeps Escape from the dialog aroun
 	await nextTurn();
 	press('Tab');
 	expect(document.querySelector('[role=menu]')).toBeNull();
+	// From where the key itself leads to the next control, not to the start of the dialog
+	expect(document.activeElement).toBe(button);
 
 	button.click();
 	flushSync();

@@ -55,6 +55,14 @@ export function menuItemClass(align: 'center' | 'start' = 'center'): string {
 	return `flex w-full gap-3 rounded-lg px-3 py-2 text-left text-sm font-medium text-secondary hover:bg-white/5 hover:text-primary focus-visible:bg-white/5 focus-visible:text-primary focus-visible:outline-2 focus-visible:outline-accent ${align === 'start' ? 'items-start' : 'items-center'}`;
 }
 
+/** The layer over the page, to which each dialog adds its height above it, and what lies in it */
+export const dialogClasses = {
+	layer: 'fixed inset-0 grid place-items-center',
+	// Only dimmed: blurring what lies behind takes so long on some machines that typing lags
+	backdrop: 'absolute inset-0 bg-surface-0/70',
+	box: 'relative max-h-[90dvh] w-[calc(100%-2rem)] overflow-y-auto overscroll-contain rounded-2xl border border-card-border bg-card shadow-2xl shadow-black/60 outline-none'
+};
+
 export const pillClass =
 	'inline-flex items-center gap-1 rounded-full px-2 py-0.5 text-xs font-medium';
 

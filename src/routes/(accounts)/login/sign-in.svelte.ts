@@ -27,14 +27,19 @@ export class SignIn {
 	message = $state('');
 	mcpError = $state('');
 	busy = $state(false);
-	/** "ask" and "connecting" are for somebody who arrives signed in on behalf of an outside client */
-	stage = $state<'form' | 'ask' | 'connecting'>('form');
+	#stage = $state<'form' | 'ask' | 'connecting'>('form');
 	notice: string;
 	registered: boolean;
 	#target = '/';
 	#newUser: boolean;
 	#tempId: string | null = null;
 	#mcpAuthId: string | null;
+
+	/** "ask" and "connecting" are for somebody who arrives signed in on behalf of an outside client */
+	get stage() {
+		// What was stored of the sign-in may turn out to have ended
+		return authStore.isAuthenticated ? this.#stage : 'form';
+	}
 
 	constructor(keys: Pick<URLSearchParams, 'get'>) {
 		this.#target = inAppTarget(keys.get('redirect')) ?? '/';
@@ -46,7 +51,7 @@ export class SignIn {
 			: (keys.get('message') ?? '');
 		if (this.#mcpAuthId) {
 			if (authStore.isAuthenticated) {
-				this.stage = 'ask';
+				this.#stage = 'ask';
 				return;
 			}
 			session.set(PENDING_MCP_KEY, this.#mcpAuthId);
@@ -58,13 +63,14 @@ export class SignIn {
 	/** The signed-in visitor lets the outside client in. */
 	async connect() {
 		if (!this.#mcpAuthId || !authStore.token) return;
-		this.stage = 'connecting';
+		this.#stage = 'connecting';
 		const left = await this.#completeMcpAuthorization(this.#mcpAuthId, authStore.token);
-		if (!left) this.stage = 'form';
+		if (!left) this.#stage = 'form';
 	}
 
-	async submit(username: string, password: string) {
-		if (this.busy) return;
+	/** Answers whether the person is on the way to the next page. */
+	async submit(username: string, password: string): Promise<boolean> {
+		this.#stage = 'form';
 		this.busy = true;
 		this.message = '';
 		try {
@@ -74,10 +80,12 @@ export class SignIn {
 			rememberPassword(username, password);
 			const user = await getCurrentUser();
 			await this.#leave(tokens.access_token, user);
+			return true;
 		} catch (failure) {
 			console.error('[LOGIN_PAGE] Login error:', failure);
 			this.message = loginErrorMessage(failure);
 			this.busy = false;
+			return false;
 		}
 	}
 
@@ -97,7 +105,7 @@ export class SignIn {
 			'[LOGIN_PAGE] Login successful, invalidating data and redirecting to: ',
 			this.#target
 		);
-		await goto(this.#target, { refreshAll: true });
+		await goto(this.#target, { refreshAll: true, replace: true });
 	}
 
 	/** Makes what was said on the try-out page the property of the person now signed in. */
@@ -133,7 +141,7 @@ export class SignIn {
 				const reason = refusalText(await response.json().catch(() => null));
 				throw new Error(reason ?? `Status ${response.status}`);
 			}
-			const { redirect_uri } = await response.json();
+			const redirect_uri = (await response.json().catch(() => null))?.redirect_uri;
 			if (!redirect_uri) throw new Error('No redirect URI returned by server');
 			if (!isSafeHandOff(redirect_uri)) throw new Error('The redirect URI is not safe to open');
 			location.assign(redirect_uri);

@@ -22,14 +22,9 @@ export class Signup {
 	form = new CheckedForm(signupSchema, { ...empty });
 	completing = $state(false);
 	completionError = $state('');
-	#token: string;
-
-	constructor(token: string) {
-		this.#token = token;
-	}
 
 	/** The backend judges all but the confirmation, which only this page knows. */
-	async submit() {
+	async submit(token: string) {
 		if (this.completing) return;
 		this.completionError = '';
 		const { confirm_password, ...account } = this.form.values;
@@ -39,7 +34,7 @@ export class Signup {
 		}
 		this.completing = true;
 		try {
-			await completeSignup({ token: this.#token, ...account });
+			await completeSignup({ token, ...account });
 			console.log('[SIGNUP] Complete signup successful');
 			// Another tab may have signed in since this page opened
 			authStore.clearAuth();
