@@ -110,7 +110,6 @@ for (const [file, drawing, width, height = width] of pictures) {
 	await writeFile(new URL(`static/${file}`, root), picture);
 }
 await browser.close();
-await writeFile(new URL('static/icon.svg', root), tile(0.74, 15).replace(/\s*\n\s*/g, ''));
 
 async function toWebp(png) {
 	const bytes = await page.evaluate(
