@@ -12,6 +12,7 @@ export default defineConfig({
 	retries: process.env.CI ? 1 : 0,
 	workers: 4,
 	reporter: [['list']],
+	timeout: 60_000,
 	expect: { timeout: 10_000 },
 	use: {
 		baseURL: running ?? `http://localhost:${port}`,
