@@ -70,6 +70,7 @@ test('check-in empties the inbox', async ({ app }) => {
 		.getByRole('button', { name: 'Defer' })
 		.click();
 	await expect(app.getByText(/^Task created from “Send Maria/)).toBeVisible();
+	await expect(card(app, /trial teams/).getByRole('heading')).toBeFocused();
 
 	const workshop = card(app, /workshop/);
 	const deletions = '**/api/v1/atoms/*';

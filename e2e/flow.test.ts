@@ -28,8 +28,11 @@ test('a captured thought turns up and is worked until it is done', async ({ app 
 
 	await tab(app, 'Captured').click();
 	await expect(card(app, 'ferns')).toContainText('just now');
-	await act(app, 'ferns', 'Advance');
+	await card(app, 'ferns').hover();
+	await card(app, 'ferns').getByRole('button', { name: 'Advance' }).dblclick();
 	await expect(card(app, 'ferns')).toBeHidden();
+	// The second click doesn't reach the thought that moved up
+	await expect(tab(app, 'Captured')).toContainText('6');
 	await tab(app, 'Active').click();
 	await act(app, 'ferns', 'Complete');
 	await expect(card(app, 'ferns').getByRole('img', { name: 'Completed' })).toBeVisible();
@@ -39,8 +42,14 @@ test('a captured thought turns up and is worked until it is done', async ({ app 
 	await act(app, 'ferns', 'Delete');
 	const dialog = app.getByRole('dialog', { name: 'Delete thought' });
 	await expect(dialog).toContainText('Delete “water the ferns”? This cannot be undone.');
+	// Long enough for the list to hide meanwhile
+	await app.route('**/api/v1/atoms/*', async (route) => {
+		await app.waitForTimeout(400);
+		await route.continue();
+	});
 	await dialog.getByRole('button', { name: 'Delete' }).click();
-	await expect(card(app, 'ferns')).toBeHidden();
+	await expect(card(app, 'ferns')).toHaveCount(0);
+	await expect(card(app, 'pricing options').getByRole('button').first()).toBeFocused();
 });
 
 test('a refused archive brings back that thought alone, and can be tried again', async ({
@@ -88,6 +97,7 @@ test.describe('with more thoughts than a page holds', () => {
 		for (const title of ['Ask Maria about the budget', 'Call Maria about the budget'])
 			await archive(app, title);
 		await app.getByRole('button', { name: 'Load more (60 still to come)' }).click();
+		await expect(app.getByRole('listitem').nth(48).getByRole('button').first()).toBeFocused();
 		await app.getByRole('button', { name: 'Load more (10 still to come)' }).click();
 		await expect(tab(app, 'All')).toHaveText('All 108');
 		await expect(app.getByRole('button', { name: 'Load more' })).toBeHidden();

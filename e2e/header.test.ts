@@ -91,6 +91,11 @@ test('the banner says that the backend is away, until it is back', async ({ app 
 	await expect(banner).toBeVisible();
 	await retry.click();
 	await expect(banner).toBeVisible();
+
+	await app.setViewportSize({ width: 390, height: 800 });
+	await app.getByRole('button', { name: 'Open menu' }).click();
+	await app.getByRole('button', { name: 'Close menu' }).click();
+	await expect(app.getByRole('dialog')).toHaveCount(0);
 	status = 200;
 	await retry.click();
 	await expect(banner).toHaveCount(0);

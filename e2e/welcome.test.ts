@@ -133,10 +133,26 @@ test.describe('help', () => {
 		await expect(app.getByLabel('Name')).toBeFocused();
 
 		const text = `The lighthouse of ${person.username} is dark`;
-		await app.getByLabel('Name').fill('Nora Vik');
-		await app.getByLabel('E-mail').fill('nora@quillora.test');
 		await app.getByRole('textbox', { name: 'Message' }).fill(text);
-		await app.getByRole('checkbox', { name: 'Consent to data processing' }).click();
+		const fillInTheRest = async () => {
+			await app.getByLabel('Name').fill('Nora Vik');
+			await app.getByLabel('E-mail').fill('nora@quillora.test');
+			await app.getByRole('checkbox', { name: 'Consent to data processing' }).click();
+		};
+		await fillInTheRest();
+
+		// The session has ended meanwhile
+		await app.route('**/api/v1/**', (route) => route.fulfill({ status: 401 }));
+		const loginPage = app.waitForEvent('load');
+		await button(app, 'Send message').click();
+		await loginPage;
+		await app.unroute('**/api/v1/**');
+		await app.getByLabel('Username').fill(person.username);
+		await app.getByLabel('Password', { exact: true }).fill(person.password);
+		await button(app, 'Sign in').click();
+		await expect(app.getByRole('textbox', { name: 'Message' })).toHaveValue(text);
+		await fillInTheRest();
+
 		await app.route('**/api/v1/feedback', (route) => route.fulfill({ status: 502 }));
 		await button(app, 'Send message').click();
 		await expect(app.getByRole('alert')).toHaveText('Could not send your feedback.');

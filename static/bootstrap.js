@@ -3,6 +3,9 @@
  * It stays outside the app's modules, so that an update still arrives when they fail to load.
  */
 (() => {
+	// The network went before the app's modules had arrived
+	addEventListener('online', () => document.querySelector('main') || location.reload());
+
 	if (!('serviceWorker' in navigator)) return;
 	const workers = navigator.serviceWorker;
 
@@ -17,16 +20,24 @@
 
 	if (isNativeShell) {
 		console.log('Native runtime detected: Service Worker registration skipped');
-	} else if (isLocalHost && localStorage.getItem('forceSW') !== 'true') {
+	} else if (isLocalHost && !isForced()) {
 		console.log('Development mode: Service Worker disabled');
 		console.log('To enable it: localStorage.setItem("forceSW", "true"), then reload');
-		unregisterAll();
+		unregisterAll().catch((error) => console.warn('Service workers are out of reach:', error));
 	} else {
 		for (const event of ['ql-call-ended', 'ql-reload-free'])
 			addEventListener(event, () => reloadPending && reloadForUpdate());
 		workers.addEventListener('controllerchange', reloadForUpdate);
 		workers.addEventListener('message', ({ data }) => passOn(data));
 		addEventListener('load', register);
+	}
+
+	function isForced() {
+		try {
+			return localStorage.getItem('forceSW') === 'true';
+		} catch {
+			return false;
+		}
 	}
 
 	async function unregisterAll() {

@@ -4,6 +4,8 @@ import type { LayoutLoad } from './$types';
 export const ssr = false;
 
 export const load: LayoutLoad = async () => {
+	// Asked for only when it draws its first letter, the font would come after the page
+	document.fonts.load('1em "Inter Variable"').catch(() => {});
 	const authenticated = authStore.isAuthenticated;
 	return {
 		authenticated,

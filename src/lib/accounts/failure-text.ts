@@ -1,3 +1,5 @@
+import { messageOf, UNREACHABLE } from '../api/refusal.ts';
+
 /** What to tell somebody whose request failed: our words for its status, else the backend's. */
 export function failureText(
 	failure: unknown,
@@ -7,7 +9,6 @@ export function failureText(
 	const { status = 0, message } = (failure ?? {}) as { status?: number; message?: string };
 	if (textForStatus[status]) return textForStatus[status];
 	// The runtime's way of saying that the request could not be made
-	if (failure instanceof TypeError)
-		return "Can't reach Quillora. Check your internet connection and try again.";
-	return message || fallback;
+	if (failure instanceof TypeError) return UNREACHABLE;
+	return failure instanceof Error ? messageOf(failure, fallback) : message || fallback;
 }

@@ -68,6 +68,26 @@ test.each([
 	else expect(assign).not.toHaveBeenCalled();
 });
 
+test('a backend that says nothing counts as out of reach', async () => {
+	request.mockImplementationOnce(
+		(_, options) =>
+			new Promise((_, reject) => {
+				const { signal } = options!;
+				signal!.addEventListener('abort', () => reject(signal!.reason));
+			})
+	);
+	vi.useFakeTimers();
+	const failure = expect(fetchWithAuth('/api/v1/tasks')).rejects.toBeInstanceOf(TypeError);
+	await vi.advanceTimersByTimeAsync(30_000);
+	await failure;
+	vi.useRealTimers();
+});
+
+test('a clock that was set back keeps no token from being renewed', async () => {
+	tokenRefreshManager.lastRefreshAttempt = Date.now() + 3_600_000;
+	expect((await fetchWithAuth('/api/v1/tasks')).status).toBe(200);
+});
+
 test('the sign-in goes to our own hosts only', async () => {
 	await fetchWithAuth('https://files.example/x', { headers: { Authorization: 'Bearer t' } });
 	const [, options] = request.mock.calls[0]!;

@@ -5,6 +5,7 @@ import { getTimeZone } from '../auth/tokens.ts';
 import { isPublicPath } from '../auth/public-paths.ts';
 import { isReloadHeld } from '../shell/busy.ts';
 import { mayCarrySignIn, resolveApiUrl } from './addresses.ts';
+import { fetchAnswer } from './fetch-answer.ts';
 
 /** Joining a team is public to look at, but needs the visitor's own account. */
 const signInPages = ['/teams/accept-invitation'];
@@ -18,7 +19,7 @@ export function loginRedirect() {
 	const leave = () =>
 		location.assign(here === '/' ? '/login' : `/login?redirect=${encodeURIComponent(here)}`);
 	// A recording that ends with the sign-in takes a moment to reach the device's storage
-	if (isReloadHeld()) setTimeout(leave, 500);
+	if (isReloadHeld()) setTimeout(() => authStore.isAuthenticated || leave(), 500);
 	else leave();
 }
 
@@ -31,7 +32,7 @@ export async function fetchWithAuth(address: string, options: RequestInit = {}):
 	const headers = new Headers(options.headers);
 	if (!mayCarrySignIn(url)) {
 		headers.delete('Authorization');
-		return fetch(url, { ...options, headers, credentials: 'omit' });
+		return fetchAnswer(url, { ...options, headers, credentials: 'omit' });
 	}
 
 	const { signInId } = authStore;
@@ -43,7 +44,7 @@ export async function fetchWithAuth(address: string, options: RequestInit = {}):
 	if (token) headers.set('Authorization', `Bearer ${token}`);
 	if (zone && !headers.has('X-User-Timezone')) headers.set('X-User-Timezone', zone);
 	if (!headers.has('X-QL-Build')) headers.set('X-QL-Build', BUILD_ID);
-	const send = () => fetch(url, { credentials: 'include', ...options, headers });
+	const send = () => fetchAnswer(url, { credentials: 'include', ...options, headers });
 
 	const first = await send();
 	if (first.status !== 401 || !token || signInId !== authStore.signInId) return first;

@@ -29,6 +29,11 @@ export async function refusalOf(response: Response): Promise<ApiError> {
 	return new ApiError(message, status, body);
 }
 
+export const UNREACHABLE = "Can't reach Quillora. Check your internet connection and try again.";
+
 /** What a failure says of itself, else the given text. */
-export const messageOf = (failure: unknown, otherwise: string): string =>
-	(failure instanceof Error && failure.message) || otherwise;
+export function messageOf(failure: unknown, otherwise: string): string {
+	// The parser's complaint about an answer that is no JSON, such as a hotel's own sign-in page
+	if (failure instanceof SyntaxError) return otherwise;
+	return (failure instanceof Error && failure.message) || otherwise;
+}

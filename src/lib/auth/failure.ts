@@ -11,10 +11,14 @@ export async function failureOf(
 ): Promise<AuthFailure> {
 	const { status, statusText } = response;
 	const unread = plainText ? statusText || fallback : `${fallback} with status: ${status}`;
-	const isJson = response.headers.get('Content-Type')?.includes('application/json');
+	const type = response.headers.get('Content-Type') ?? '';
 	try {
-		if (isJson) return { status, message: refusalText(await response.json()) ?? fallback };
-		return { status, message: plainText ? (await response.text()) || fallback : unread };
+		if (type.includes('application/json'))
+			return { status, message: refusalText(await response.json()) ?? fallback };
+		if (!plainText) return { status, message: unread };
+		// A proxy's error page is no message
+		const text = type.includes('text/html') ? '' : await response.text();
+		return { status, message: text || fallback };
 	} catch {
 		return { status, message: unread };
 	}

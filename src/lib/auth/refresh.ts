@@ -35,7 +35,13 @@ export async function refreshAccessToken(): Promise<TokenResponse> {
 		await forgetNativeCookies(address);
 	}
 
-	const response = await fetch(address, { method: 'POST', headers, credentials: 'include' });
+	const response = await fetch(address, {
+		method: 'POST',
+		headers,
+		credentials: 'include',
+		// Every other request waits for this one
+		signal: AbortSignal.timeout(15_000)
+	});
 	if (!response.ok) throw await failureOf(response, 'Token refresh failed', { plainText: false });
 	const tokens = await response.json();
 	if (!tokens?.access_token) throw new Error('Invalid refresh response: missing access_token');
@@ -65,7 +71,9 @@ export class TokenRefreshManager {
 	 */
 	async refreshToken(token: string): Promise<string | null> {
 		if (this.refreshPromise) return this.refreshPromise;
-		if (Date.now() - this.lastRefreshAttempt < MIN_REFRESH_INTERVAL_MS) return token;
+		const pause = Date.now() - this.lastRefreshAttempt;
+		// Negative when the device's clock was set back meanwhile
+		if (pause >= 0 && pause < MIN_REFRESH_INTERVAL_MS) return token;
 		this.lastRefreshAttempt = Date.now();
 		this.refreshPromise = this.#renew();
 		try {

@@ -1,4 +1,5 @@
 import { apiUrl } from '../api/addresses.ts';
+import { fetchAnswer } from '../api/fetch-answer.ts';
 import { authStore, type TokenResponse } from './auth-state.svelte.ts';
 import { failureOf } from './failure.ts';
 import { getStoredRefreshToken, getTimeZone } from './tokens.ts';
@@ -15,7 +16,7 @@ export async function loginWithOAuth2Form(
 ): Promise<TokenResponse> {
 	try {
 		console.log('[AUTH_SERVICE] Signing in:', username);
-		const response = await fetch(apiUrl('/api/v1/auth/login'), {
+		const response = await fetchAnswer(apiUrl('/api/v1/auth/login'), {
 			method: 'POST',
 			headers: {
 				'Content-Type': 'application/x-www-form-urlencoded',

@@ -115,9 +115,9 @@ export class CaptureForm {
 	#takeUnsent() {
 		if (this.#userId === undefined) return;
 		const key = unsentKey(this.#userId);
-		const unsent = local.getJson(key) as Unsent | null;
+		const unsent = local.getJson(key) as Partial<Unsent> | null;
 		local.remove(key);
-		this.text = unsent?.text ?? '';
+		this.text = typeof unsent?.text === 'string' ? unsent.text : '';
 		this.#refused = unsent?.refused;
 	}
 

@@ -109,6 +109,7 @@ test('typed text outlives its panel and waits for its owner', () => {
 	expect(nextPanel().text).toBe('');
 	signInAs(7);
 	expect(nextPanel().text).toBe('  Water the plants ');
+	localStorage.setItem('unsent_thought_7', '{"text":5}');
 	expect(nextPanel().text).toBe('');
 });
 

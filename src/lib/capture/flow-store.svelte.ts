@@ -173,11 +173,15 @@ export class FlowStore {
 	getAuthToken(): string | null {
 		try {
 			const { token } = readStoredAuth();
-			return typeof token === 'string' && token ? token : null;
+			if (typeof token === 'string' && token) return token;
 		} catch (failure) {
-			console.error('[FlowStore] Failed to parse auth data:', failure);
-			return null;
+			if (failure instanceof SyntaxError) {
+				console.error('[FlowStore] Failed to parse auth data:', failure);
+				return null;
+			}
 		}
+		// Full or forbidden storage holds no sign-in, though there is one
+		return authStore.token;
 	}
 
 	requireSignIn() {

@@ -246,6 +246,13 @@ test('without a sign-in the list leads to the login page, and other actions say 
 	expect(backend.pages).toEqual([]);
 });
 
+test('a sign-in that fits into no storage is one all the same', async () => {
+	localStorage.setItem('auth', '{"token":null}');
+	const { store } = world(many(1));
+	await store.loadAtoms();
+	expect(store.allAtoms).toHaveLength(1);
+});
+
 test('a sign-in that ends meanwhile keeps the way back', async () => {
 	history.replaceState(null, '', '/flow?tab=all');
 	vi.stubGlobal('fetch', async () => json({}, 401));

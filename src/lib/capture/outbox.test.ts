@@ -95,6 +95,14 @@ const processed = (...ids: string[]) => ({
 const gone = undefined;
 const kept = (attempts: number, lastError: string | null) => ({ attempts, lastError });
 
+test('nobody waits through five tries for a backend that says nothing', async () => {
+	const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort());
+	const { outbox, sentTo } = world({ [RECEIPTS]: offline });
+	expect(await outbox.submit({ mode: 'text', text: 'a' })).toMatchObject(saved);
+	expect(sentTo(RECEIPTS)).toHaveLength(1);
+	timeout.mockRestore();
+});
+
 test.each<[string, Answer | Answer[], object, object | undefined]>([
 	['202', receipt(), processed('a'), gone],
 	['202 after two failures', [offline, text('', 503), receipt()], processed('a'), gone],

@@ -53,6 +53,8 @@ const MAX_TRIES = 5;
 const FIRST_RETRY_MS = 1000;
 const POLL_INTERVAL_MS = 1000;
 const POLL_TIMEOUT_MS = 30_000;
+/** How long a backend may say nothing to a capture; a recording first has to get there */
+const SILENCE_MS = { text: 30_000, voice: 300_000 };
 
 const NO_ANSWER = 0;
 const NO_SUCH_ENDPOINT = [404, 405];
@@ -155,7 +157,8 @@ export function createCaptureOutbox({
 			};
 			await store.put(entry);
 
-			const answer = await post('/api/v1/capture/receipts', entry, id);
+			const limit = AbortSignal.timeout(SILENCE_MS[entry.mode]);
+			const answer = await post('/api/v1/capture/receipts', entry, id, limit);
 			if (answer.status === 202) {
 				const receipt = await readReceipt(answer);
 				await store.delete(id);
@@ -169,6 +172,7 @@ export function createCaptureOutbox({
 				return { kind: 'refused', clientCaptureId: id, status: answer.status, error };
 			}
 			await store.put({ ...entry, lastError: 'Upload failed; will retry' });
+			if (limit.aborted) break;
 		}
 		return savedOnDevice(id);
 	}
@@ -234,10 +238,15 @@ export function createCaptureOutbox({
 	}
 
 	/** A backend out of reach gives an answer too, with the status `NO_ANSWER`. */
-	async function post(address: string, entry: CaptureOutboxEntry, id?: string): Promise<Response> {
+	async function post(
+		address: string,
+		entry: CaptureOutboxEntry,
+		id?: string,
+		signal?: AbortSignal
+	): Promise<Response> {
 		// Another user may have signed in since the entry was read
 		if (!isOwn(entry)) return Response.error();
-		return fetch(address, { method: 'POST', body: captureForm(entry, id) }).catch(() =>
+		return fetch(address, { method: 'POST', body: captureForm(entry, id), signal }).catch(() =>
 			Response.error()
 		);
 	}
@@ -275,8 +284,17 @@ async function readBody<Body extends object>(answer: Response): Promise<Body & R
 const refusalReason = (status: number, { detail }: Refusal): string =>
 	typeof detail === 'string' ? detail : `HTTP ${status}`;
 
+function hasDatabase(): boolean {
+	try {
+		return !!globalThis.indexedDB;
+	} catch {
+		// Some browsers forbid the very question
+		return false;
+	}
+}
+
 export const captureOutbox = createCaptureOutbox({
-	store: globalThis.indexedDB ? resilientOutboxStore(idbOutboxStore()) : memoryOutboxStore(),
+	store: hasDatabase() ? resilientOutboxStore(idbOutboxStore()) : memoryOutboxStore(),
 	fetch: (address, options) => fetchWithAuth(apiUrl(address), options),
 	currentUserId: () => authStore.user?.id,
 	exclusively: (id, work) =>

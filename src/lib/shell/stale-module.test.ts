@@ -18,6 +18,13 @@ test('a stale module reloads the page once, then shows the error page', async ()
 	expect(reload).toHaveBeenCalledOnce();
 });
 
+test('without a network nothing is reloaded', async () => {
+	const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+	expect(await handle()).toEqual({ message: expect.stringContaining('internet connection') });
+	expect(reload).not.toHaveBeenCalled();
+	onLine.mockRestore();
+});
+
 test('without a memory of the last reload there is none', async () => {
 	vi.spyOn(sessionStorage, 'setItem').mockImplementation(() => {
 		throw new DOMException('forbidden', 'SecurityError');

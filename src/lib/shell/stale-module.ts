@@ -1,3 +1,4 @@
+import { UNREACHABLE } from '../api/refusal.ts';
 import { reportCrash } from '../crash-reports.ts';
 import { safePageUrl } from '../safe-page-url.ts';
 import { session } from '../storage.ts';
@@ -12,6 +13,7 @@ export function isStaleModule(message: string): boolean {
 		message.includes('dynamically imported module') ||
 		message.includes('Failed to resolve module specifier') ||
 		message.includes('Importing a module script failed') ||
+		message.includes('Unable to preload CSS') ||
 		(message.includes('Failed to fetch') && message.includes('.js'))
 	);
 }
@@ -37,8 +39,11 @@ export async function handleStaleChunkError(
 	status: number
 ): Promise<{ message: string } | undefined> {
 	const message = String((error as { message?: unknown } | null)?.message ?? error);
-	const lastReload = Number(session.get(RELOAD_KEY) ?? 0);
-	if (!isStaleModule(message) || Date.now() - lastReload <= RELOAD_PAUSE_MS) return { message };
+	if (!isStaleModule(message)) return { message };
+	// A reload would put the browser's own error page in the place of the app
+	if (!navigator.onLine) return { message: UNREACHABLE };
+	const pause = Date.now() - Number(session.get(RELOAD_KEY) ?? 0);
+	if (pause >= 0 && pause <= RELOAD_PAUSE_MS) return { message };
 
 	const now = String(Date.now());
 	session.set(RELOAD_KEY, now);

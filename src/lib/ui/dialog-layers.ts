@@ -1,10 +1,9 @@
+import { focusable, rememberPlace } from './lost-focus.ts';
+
 type Layer = { root: HTMLElement; onescape: () => void };
 
 /** The open dialogs, the top-most last; the keyboard belongs to that one alone. */
 const layers: Layer[] = [];
-
-const focusable =
-	'a[href], :is(button, input, select, textarea):not(:disabled), summary, [contenteditable="true"], [tabindex]';
 
 function keepTabInside(event: KeyboardEvent, root: HTMLElement) {
 	const stops = [...root.querySelectorAll<HTMLElement>(focusable)].filter(
@@ -51,6 +50,7 @@ export function enterDialog(
 	before = document.activeElement
 ): () => void {
 	const layer = { root, onescape };
+	const goBack = rememberPlace(before);
 	if (layers.length === 0) {
 		window.addEventListener('keydown', handleKey);
 		holdPage();
@@ -63,9 +63,8 @@ export function enterDialog(
 			window.removeEventListener('keydown', handleKey);
 			releasePage();
 		}
-		const active = document.activeElement;
-		if (!active || active === document.body || root.contains(active)) {
-			(before as HTMLElement | null)?.focus({ preventScroll: true });
-		}
+		const active = document.activeElement as HTMLElement | null;
+		if (root.contains(active)) active!.blur();
+		goBack();
 	};
 }

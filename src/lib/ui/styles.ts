@@ -23,7 +23,7 @@ const buttonVariants = {
 
 const buttonSizes = {
 	md: 'px-4 py-2 text-sm',
-	sm: 'h-9 px-3 text-[0.82rem]'
+	sm: 'min-h-9 px-3 py-1 text-[0.82rem]'
 };
 
 export type ButtonVariant = keyof typeof buttonVariants;
@@ -41,7 +41,7 @@ export function cardClass(interactive = false): string {
 }
 
 export const inputClass =
-	'w-full rounded-lg border border-card-border bg-input px-3 py-2 text-sm text-primary outline-none transition-colors placeholder:text-muted focus:border-accent disabled:cursor-not-allowed disabled:opacity-60';
+	'w-full rounded-lg border border-card-border bg-input px-3 py-2 text-sm text-primary transition-colors placeholder:text-muted focus:border-accent focus:outline-hidden disabled:cursor-not-allowed disabled:opacity-60';
 
 export const selectClasses = {
 	wrap: 'relative inline-block',
@@ -57,10 +57,10 @@ export function menuItemClass(align: 'center' | 'start' = 'center'): string {
 
 /** The layer over the page, to which each dialog adds its height above it, and what lies in it */
 export const dialogClasses = {
-	layer: 'fixed inset-0 grid place-items-center',
+	layer: 'fixed inset-0 top-(--banner-height,0px) grid place-items-center',
 	// Only dimmed: blurring what lies behind takes so long on some machines that typing lags
 	backdrop: 'absolute inset-0 bg-surface-0/70',
-	box: 'relative max-h-[90dvh] w-[calc(100%-2rem)] overflow-y-auto overscroll-contain rounded-2xl border border-card-border bg-card shadow-2xl shadow-black/60 outline-none'
+	box: 'relative max-h-[calc(90dvh-var(--banner-height,0px))] w-[calc(100%---spacing(8))] overflow-y-auto overscroll-contain rounded-2xl border border-card-border bg-card shadow-2xl shadow-black/60 outline-none'
 };
 
 export const pillClass =
@@ -133,5 +133,5 @@ export function segmentButtonClass(active: boolean): string {
 	const look = active
 		? 'border-accent bg-accent/10 font-semibold text-primary'
 		: 'border-card-border font-medium text-secondary hover:bg-white/5';
-	return `inline-flex h-9 items-center gap-2 rounded-lg border px-3 text-sm transition-colors ${ring} ${look}`;
+	return `inline-flex min-h-9 items-center gap-2 rounded-lg border px-3 py-1 text-sm transition-colors ${ring} ${look}`;
 }

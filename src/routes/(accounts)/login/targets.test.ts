@@ -31,6 +31,7 @@ test.each([
 	[{ status: 501, message: 'Not here' }, /^Not here$/],
 	[{ status: 503, message: 'x' }, /^Quillora is having trouble/],
 	[new TypeError('Failed to fetch'), /^Can't reach Quillora/],
+	[new SyntaxError('Unexpected token'), /^Login failed/],
 	[new Error(''), /^Login failed/]
 ])('failure %#', (failure, text) => {
 	expect(loginErrorMessage(failure)).toMatch(text);

@@ -96,7 +96,7 @@ export class Onboarding {
 			if (progress.user_id !== this.#userId) return;
 			const { step = 1, userData, demo_atom } = progress;
 			this.step = Math.min(Math.max(Math.trunc(step) || 1, 1), STEP_COUNT);
-			this.userData = userData ?? this.userData;
+			this.userData = { ...this.userData, ...userData };
 			this.demoAtom = demo_atom ?? null;
 			console.log('[ONBOARDING] Resuming from step', this.step);
 		} catch (error) {
