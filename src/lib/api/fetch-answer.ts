@@ -1,8 +1,9 @@
-const READ_MS = 30_000;
-const CHANGE_MS = 60_000;
+const READ_MS = 60_000;
+/** Some changes wait for an AI */
+const CHANGE_MS = 300_000;
 
 /**
- * Browsers wait for ever for a backend that takes a request and says nothing; here that becomes a
+ * Some browsers wait for ever for a backend that takes a request and says nothing; here that becomes a
  * failed connection. Once the answer begins it may take its time, and so may an upload.
  */
 export async function fetchAnswer(address: string, options: RequestInit = {}): Promise<Response> {

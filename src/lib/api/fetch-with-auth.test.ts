@@ -78,7 +78,7 @@ test('a backend that says nothing counts as out of reach', async () => {
 	);
 	vi.useFakeTimers();
 	const failure = expect(fetchWithAuth('/api/v1/tasks')).rejects.toBeInstanceOf(TypeError);
-	await vi.advanceTimersByTimeAsync(30_000);
+	await vi.advanceTimersByTimeAsync(60_000);
 	await failure;
 	vi.useRealTimers();
 });
