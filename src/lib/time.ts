@@ -7,12 +7,6 @@ export function parseTime(text: string | null | undefined): Date | null {
 	return Number.isNaN(date.getTime()) ? null : date;
 }
 
-/** Whole days between two moments as the calendar on the wall counts them. */
-export function daysBetween(earlier: Date, later: Date): number {
-	const midnight = (d: Date) => new Date(d.getFullYear(), d.getMonth(), d.getDate()).getTime();
-	return Math.round((midnight(later) - midnight(earlier)) / 86_400_000);
-}
-
 const styles = {
 	/** 5 Mar */
 	day: { day: 'numeric', month: 'short' },
