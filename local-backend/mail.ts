@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { Signed } from './sessions.ts';
+import type { Signed } from './accounts/sessions.ts';
 
 type Mail = { to: string; subject: string; link: string; text: string };
 

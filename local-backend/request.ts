@@ -1,4 +1,43 @@
 import type { Context } from 'hono';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import * as v from 'valibot';
+import type { Table } from './store.ts';
+
+/** Ends a request with a refusal; `detail` is what the client may show. */
+export class Refusal extends Error {
+	status: ContentfulStatusCode;
+	detail: unknown;
+
+	constructor(status: ContentfulStatusCode, detail: unknown) {
+		super(String(detail));
+		this.status = status;
+		this.detail = detail;
+	}
+}
+
+export function refuse(status: ContentfulStatusCode, detail: unknown): never {
+	throw new Refusal(status, detail);
+}
+
+/** The JSON body in the wanted shape; a refusal otherwise. */
+export async function bodyOf<S extends v.GenericSchema>(
+	c: Context,
+	schema: S
+): Promise<v.InferOutput<S>> {
+	const result = v.safeParse(schema, await c.req.json());
+	return result.success ? result.output : refuse(422, v.summarize(result.issues));
+}
+
+/** Somebody's own row; what belongs to others doesn't exist for them. */
+export function ownRow<Row extends { id: number; user_id: number }>(
+	table: Table<Row>,
+	id: unknown,
+	person: { id: number },
+	name: string
+): Row {
+	const row = table.get(Number(id));
+	return row?.user_id === person.id ? row : refuse(404, `No such ${name}`);
+}
 
 /** The JSON object that was sent; anything else is refused like broken JSON. */
 export async function jsonBody(c: Context): Promise<Record<string, unknown>> {

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
-import type { SearchAnswer, SearchResult } from '../src/lib/shell/search.ts';
+import type { SearchAnswer, SearchResult } from '../src/lib/search/search.ts';
 import { limitOf } from './request.ts';
-import { signedIn, type Signed } from './sessions.ts';
+import { signedIn, type Signed } from './accounts/sessions.ts';
 import type { Person } from './world.ts';
 
 const sources: ((person: Person) => SearchResult[])[] = [];

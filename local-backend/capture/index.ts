@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { Signed } from '../sessions.ts';
+import type { Signed } from '../accounts/sessions.ts';
 import { atoms } from './atoms.ts';
 import { commits } from './commits.ts';
 import { deliveries } from './deliveries.ts';

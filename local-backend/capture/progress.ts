@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { UserStats } from '../../src/lib/capture/capture.ts';
-import { signedIn, type Signed } from '../sessions.ts';
+import { signedIn, type Signed } from '../accounts/sessions.ts';
 import type { Person } from '../world.ts';
 import { capturesOf } from './captures.ts';
 import { atomTasks } from './commits.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { tokenRefreshManager } from '../auth/refresh.ts';
-import { json, tokenFor } from '../auth/testing.ts';
+import { json, tokenFor } from '../testing.ts';
 import { isApiRequestUrl } from './addresses.ts';
 import { createData } from './create-data.ts';
 import { fetchWithAuth, loginRedirect } from './fetch-with-auth.ts';

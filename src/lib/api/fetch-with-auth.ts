@@ -3,7 +3,7 @@ import { authStore } from '../auth/auth-state.svelte.ts';
 import { tokenAfterRefusal, tokenRefreshManager } from '../auth/refresh.ts';
 import { getTimeZone } from '../auth/tokens.ts';
 import { isPublicPath } from '../auth/public-paths.ts';
-import { isReloadHeld } from '../shell/busy.ts';
+import { isReloadHeld } from '../busy.ts';
 import { mayCarrySignIn, resolveApiUrl } from './addresses.ts';
 import { fetchAnswer } from './fetch-answer.ts';
 

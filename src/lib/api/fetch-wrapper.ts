@@ -1,6 +1,6 @@
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { getTimeZone } from '../auth/tokens.ts';
-import { getShellPlatform, isNativeShell } from '../native/platform.ts';
+import { getShellPlatform, isNativeShell } from '../platform.ts';
 import { isApiRequestUrl } from './addresses.ts';
 
 const addressOf = (input: RequestInfo | URL) =>

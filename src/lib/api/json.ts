@@ -2,47 +2,70 @@ import { apiUrl } from './addresses.ts';
 import { fetchWithAuth } from './fetch-with-auth.ts';
 import { ApiError, refusalOf } from './refusal.ts';
 
-async function send(method: string, path: string, failure: string, body?: unknown) {
-	const response = await fetchWithAuth(apiUrl(path), {
-		method,
-		headers: { 'Content-Type': 'application/json' },
-		...(body !== undefined && { body: JSON.stringify(body) })
-	});
-	if (response.ok) return response;
-	throw new ApiError(`${failure} ${path}: ${response.statusText}`, response.status);
-}
+export type RequestOptions = {
+	signal?: AbortSignal;
+	/** For a request that has to leave even when the page is closed right after it */
+	keepalive?: boolean;
+	/** What a refusal says in place of the backend's own words */
+	failure?: string | ((response: Response) => string);
+};
 
-export async function getJson<Answer = unknown>(path: string): Promise<Answer> {
-	return (await send('GET', path, 'Failed to fetch')).json();
-}
-
-export async function putJson<Answer = unknown>(path: string, body: unknown): Promise<Answer> {
-	return (await send('PUT', path, 'Failed to update data on', body)).json();
-}
-
-export async function deleteJson(path: string): Promise<void> {
-	await send('DELETE', path, 'Failed to delete data on');
-}
-
-async function request<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {
+async function request<Answer>(
+	method: string,
+	path: string,
+	body?: unknown,
+	{ failure, ...options }: RequestOptions = {}
+): Promise<Answer> {
 	const isForm = body instanceof FormData;
 	const response = await fetchWithAuth(path.startsWith('http') ? path : apiUrl(path), {
+		...options,
 		method,
 		// A form's type carries its boundary, which only the runtime knows
 		headers: isForm ? {} : { 'Content-Type': 'application/json' },
 		...(body !== undefined && { body: isForm ? body : JSON.stringify(body) })
 	});
-	if (!response.ok) throw await refusalOf(response);
-	return response.status === 204 ? ({} as Answer) : response.json();
+	if (!response.ok) {
+		const refusal = await refusalOf(response);
+		if (failure === undefined) throw refusal;
+		const message = typeof failure === 'string' ? failure : failure(response);
+		throw new ApiError(message, refusal.status, refusal.body);
+	}
+	const text = await response.text();
+	// A change that was made may be answered without a word
+	return (text ? JSON.parse(text) : {}) as Answer;
 }
 
-/** The JSON client: answers the parsed body or throws an `ApiError` in the backend's words. */
+/**
+ * The client for every request with a sign-in: answers the parsed body, `{}` for an empty one, or
+ * throws an `ApiError` in the backend's words.
+ */
 export const apiClient = {
-	get: <Answer = unknown>(path: string) => request<Answer>('GET', path),
-	post: <Answer = unknown>(path: string, body: unknown = {}) => request<Answer>('POST', path, body),
-	put: <Answer = unknown>(path: string, body: unknown = {}) => request<Answer>('PUT', path, body),
-	patch: <Answer = unknown>(path: string, body: unknown = {}) =>
-		request<Answer>('PATCH', path, body),
-	postForm: <Answer = unknown>(path: string, form: FormData) => request<Answer>('POST', path, form),
-	delete: <Answer = unknown>(path: string) => request<Answer>('DELETE', path)
+	get: <Answer = unknown>(path: string, options?: RequestOptions) =>
+		request<Answer>('GET', path, undefined, options),
+	post: <Answer = unknown>(path: string, body: unknown = {}, options?: RequestOptions) =>
+		request<Answer>('POST', path, body, options),
+	put: <Answer = unknown>(path: string, body: unknown = {}, options?: RequestOptions) =>
+		request<Answer>('PUT', path, body, options),
+	patch: <Answer = unknown>(path: string, body: unknown = {}, options?: RequestOptions) =>
+		request<Answer>('PATCH', path, body, options),
+	postForm: <Answer = unknown>(path: string, form: FormData, options?: RequestOptions) =>
+		request<Answer>('POST', path, form, options),
+	delete: <Answer = unknown>(path: string, options?: RequestOptions) =>
+		request<Answer>('DELETE', path, undefined, options)
 };
+
+/** Says what was tried, as the older lists and forms show it. */
+const failed =
+	(doing: string, path: string) =>
+	({ statusText }: Response) =>
+		`${doing} ${path}: ${statusText}`;
+
+export const getJson = <Answer = unknown>(path: string) =>
+	apiClient.get<Answer>(path, { failure: failed('Failed to fetch', path) });
+
+export const putJson = <Answer = unknown>(path: string, body: unknown) =>
+	apiClient.put<Answer>(path, body, { failure: failed('Failed to update data on', path) });
+
+export async function deleteJson(path: string): Promise<void> {
+	await apiClient.delete(path, { failure: failed('Failed to delete data on', path) });
+}

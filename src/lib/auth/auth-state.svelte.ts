@@ -1,6 +1,6 @@
 import { apiUrl } from '../api/addresses.ts';
-import { isNativeShell } from '../native/platform.ts';
-import { readStoredAuth } from './tokens.ts';
+import { isNativeShell } from '../platform.ts';
+import { decodeJwtPayload, readStoredAuth } from './tokens.ts';
 import type { User } from './user.ts';
 
 /** What sign-in and token refresh answer. */
@@ -15,6 +15,12 @@ export type AuthState = { token: string | null; refreshToken: string | null; use
 
 const signedOut: AuthState = { token: null, refreshToken: null, user: null };
 
+function userIdOf({ token, user }: AuthState): string | null {
+	if (!token) return null;
+	const id = decodeJwtPayload(token)?.sub ?? user?.id;
+	return id === undefined ? null : String(id);
+}
+
 /**
  * The one owner of the sign-in on this device. It restores itself from storage before anything
  * renders and writes itself back on every change.
@@ -22,6 +28,7 @@ const signedOut: AuthState = { token: null, refreshToken: null, user: null };
 export class AuthStore {
 	#state = $state.raw(signedOut);
 	#resets = new Set<() => void>();
+	#userId = $derived(userIdOf(this.#state));
 
 	/**
 	 * Grows with each sign-in and sign-out, not with a renewed token. Whoever waits for an answer
@@ -42,6 +49,13 @@ export class AuthStore {
 	}
 	get user() {
 		return this.#state.user;
+	}
+	/**
+	 * Whose sign-in this is, as the token says: known from the first moment on, whether or not the user
+	 * record has arrived. Everything that is kept on the device belongs to this id.
+	 */
+	get userId() {
+		return this.#userId;
 	}
 	get isAuthenticated() {
 		return !!this.#state.token;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthStore, authStore } from './auth-state.svelte.ts';
 import { tokenRefreshManager } from './refresh.ts';
-import { deferred, json, tokenFor } from './testing.ts';
+import { deferred, json, tokenFor } from '../testing.ts';
 
 const request = vi.fn<typeof fetch>();
 const stored = () => JSON.parse(localStorage.getItem('auth') ?? 'null');

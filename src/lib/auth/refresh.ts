@@ -1,5 +1,5 @@
 import { apiUrl } from '../api/addresses.ts';
-import { isNativeShell } from '../native/platform.ts';
+import { isNativeShell } from '../platform.ts';
 import { authStore, type TokenResponse } from './auth-state.svelte.ts';
 import { failureOf, type AuthFailure } from './failure.ts';
 import { getStoredRefreshToken, isTokenExpiringWithin } from './tokens.ts';

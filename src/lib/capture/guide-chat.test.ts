@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { json, tokenFor } from '../auth/testing.ts';
+import { json, tokenFor } from '../testing.ts';
 import { FlowStore } from './flow-store.svelte.ts';
 
 const STREAM = '/api/v1/guide/query-stream';

@@ -1,4 +1,4 @@
-import { holdReload } from '../shell/busy.ts';
+import { holdReload } from '../busy.ts';
 import { closeMicrophone, openMicrophone } from './microphone.ts';
 
 export type RecorderSettings = {

@@ -1,7 +1,7 @@
 import { reportCrash } from '../crash-reports.ts';
-import { sendFeedback } from '../shell/feedback.ts';
+import { sendFeedback } from '../feedback/feedback.ts';
 import { local } from '../storage.ts';
-import { getShellPlatform } from './platform.ts';
+import { getShellPlatform } from '../platform.ts';
 
 const REPORTED_KEY = 'push_registration_failure_reported';
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { json, tokenFor } from '../auth/testing.ts';
+import { json, tokenFor } from '../testing.ts';
 import { installFakeShell } from './testing.ts';
 
 const shell = installFakeShell();

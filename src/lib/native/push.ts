@@ -6,7 +6,7 @@ import type { NativePushRegistration } from '../push/subscription.ts';
 import { local } from '../storage.ts';
 import { readAppBuild } from './app-build.ts';
 import { openPage } from './open-page.ts';
-import { getShellPlatform } from './platform.ts';
+import { getShellPlatform } from '../platform.ts';
 import { incomingCallId } from './push-data.ts';
 import { reportPushFailure } from './push-failure.ts';
 

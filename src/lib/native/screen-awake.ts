@@ -1,5 +1,5 @@
 import { registerPlugin } from '@capacitor/core';
-import { getShellPlatform } from './platform.ts';
+import { getShellPlatform } from '../platform.ts';
 
 export const SCREEN_AWAKE_CALL = 'call';
 

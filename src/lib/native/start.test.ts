@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { tokenFor } from '../auth/testing.ts';
+import { tokenFor } from '../testing.ts';
 import { installFakeShell } from './testing.ts';
 
 const shell = installFakeShell();

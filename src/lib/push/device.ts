@@ -1,4 +1,4 @@
-import { getShellPlatform, isNativeShell } from '../native/platform.ts';
+import { getShellPlatform, isNativeShell } from '../platform.ts';
 import { local } from '../storage.ts';
 import { DEVICE_ID_KEY } from './keys.ts';
 

@@ -1,4 +1,4 @@
-import { track } from '../shell/tracker.ts';
+import { track } from '../tracker.ts';
 import { local } from '../storage.ts';
 import { PROMPT_SETTLED_KEY } from './keys.ts';
 import { getNotificationPermission, isPushAvailable, isPushSubscribed } from './push.ts';

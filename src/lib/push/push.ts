@@ -1,4 +1,4 @@
-import { isNativeShell } from '../native/platform.ts';
+import { isNativeShell } from '../platform.ts';
 import { local } from '../storage.ts';
 import { getPushDeviceId } from './device.ts';
 import { PROMPT_SETTLED_KEY, SUBSCRIBED_KEY } from './keys.ts';

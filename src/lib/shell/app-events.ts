@@ -1,7 +1,7 @@
 import { refreshAll } from '$app/navigation';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { openPage } from '../native/open-page.ts';
-import { markNotificationRead } from './notifications.ts';
+import { markNotificationRead } from '../notifications/notifications.ts';
 
 /** Answers what any part of the app may ask of its frame; the function that comes back ends it. */
 export function answerAppEvents(openQuickCapture: () => void): () => void {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { holdReload } from './busy.ts';
+import { holdReload } from '../busy.ts';
 import { handleStaleChunkError } from './stale-module.ts';
 
 const reload = vi.spyOn(location, 'reload').mockImplementation(() => {});

@@ -2,7 +2,7 @@ import { UNREACHABLE } from '../api/refusal.ts';
 import { reportCrash } from '../crash-reports.ts';
 import { safePageUrl } from '../safe-page-url.ts';
 import { session } from '../storage.ts';
-import { isReloadHeld, RELOAD_FREE_EVENT } from './busy.ts';
+import { isReloadHeld, RELOAD_FREE_EVENT } from '../busy.ts';
 
 const RELOAD_KEY = 'ql-chunk-reload';
 const RELOAD_PAUSE_MS = 10_000;

@@ -1,7 +1,7 @@
 import { apiUrl } from '#lib/api/addresses.ts';
 import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import type { AppNotification } from '#lib/shell/notifications.ts';
+import type { AppNotification } from '#lib/notifications/notifications.ts';
 import type { PageLoad } from './$types';
 
 type HelpData = { notifications: AppNotification[]; error?: string };

@@ -1,5 +1,5 @@
 import { failureText } from '#lib/accounts/failure-text.ts';
-import { sendFeedback } from '#lib/shell/feedback.ts';
+import { sendFeedback } from '#lib/feedback/feedback.ts';
 
 type Values = { name: string; email: string; message: string; consent: boolean };
 

@@ -1,7 +1,10 @@
 import { createECDH } from 'node:crypto';
 import { Hono } from 'hono';
-import type { NativePushRegistration, WebPushSubscription } from '../src/lib/push/subscription.ts';
-import { signedIn, type Signed } from './sessions.ts';
+import type {
+	NativePushRegistration,
+	WebPushSubscription
+} from '../../src/lib/push/subscription.ts';
+import { signedIn, type Signed } from '../accounts/sessions.ts';
 
 const vapidKeys = createECDH('prime256v1');
 vapidKeys.generateKeys();

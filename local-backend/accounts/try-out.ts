@@ -1,10 +1,11 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Hono } from 'hono';
-import { addCapture, makeAtoms, type Capture } from './capture/captures.ts';
-import { readThoughts } from './capture/thoughts.ts';
-import { transcribe } from './capture/transcripts.ts';
-import { jsonBody, trimmed } from './request.ts';
+import { addCapture, makeAtoms, type Capture } from '../capture/captures.ts';
+import { readThoughts } from '../capture/thoughts.ts';
+import { transcribe } from '../capture/transcripts.ts';
+import { jsonBody, trimmed } from '../request.ts';
+import { keepFile, type StoredFile } from '../store.ts';
 import { signedIn, type Signed } from './sessions.ts';
 
 const KEPT_MS = 7 * 24 * 3600_000;
@@ -20,13 +21,13 @@ tryOut.post('/api/v1/try-it-out', async (c) => {
 	const started = performance.now();
 	const { mode, text, audio } = await c.req.parseBody();
 	let said = trimmed(text);
-	let recording: Blob | null = null;
+	let recording: StoredFile | null = null;
 	if (mode === 'voice') {
 		if (!(audio instanceof File) || !audio.size)
 			return c.json({ detail: 'The recording is empty' }, 422);
 		if (audio.size > LARGEST_AUDIO) return c.json({ detail: 'The recording is too long' }, 413);
-		recording = audio;
-		said = transcribe(audio, null) ?? '';
+		recording = keepFile(await audio.bytes(), audio.type);
+		said = transcribe(recording, null) ?? '';
 	} else if (mode !== 'text') return c.json({ detail: 'The mode is "text" or "voice"' }, 422);
 	if (!said) return c.json({ detail: 'Please enter some text' }, 422);
 

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
-import { jsonBody, trimmed } from './request.ts';
+import { jsonBody, trimmed } from '../request.ts';
 import { signedIn, type Signed } from './sessions.ts';
 import { publicRecord } from './users.ts';
-import { personNamed, type Person } from './world.ts';
+import { personNamed, type Person } from '../world.ts';
 
 function isTimeZone(name: string): boolean {
 	try {

@@ -5,18 +5,18 @@ import type {
 	FeedbackKind,
 	FeedbackReport,
 	FeedbackStatus
-} from '../src/lib/shell/feedback.ts';
-import { sendMail } from './mail.ts';
-import { jsonBody, trimmed } from './request.ts';
-import { signedIn, superuser, type Signed } from './sessions.ts';
-import { Table } from './world.ts';
+} from '../../src/lib/feedback/feedback.ts';
+import { sendMail } from '../mail.ts';
+import { jsonBody, trimmed } from '../request.ts';
+import { signedIn, superuser, type Signed } from '../accounts/sessions.ts';
+import { Table } from '../world.ts';
 
 const kinds: unknown[] = ['issue', 'suggestion'] satisfies FeedbackKind[];
 const openStatuses: unknown[] = ['new', 'triaged', 'in_progress'] satisfies FeedbackStatus[];
 const statuses = [...openStatuses, 'resolved', 'wont_fix'];
 const MAX_LENGTH = 4000;
 
-const reports = new Table<FeedbackReport>();
+const reports = new Table<FeedbackReport>('feedback');
 const isOpen = (report: FeedbackReport) => openStatuses.includes(report.status);
 
 export const feedback = new Hono<Signed>();

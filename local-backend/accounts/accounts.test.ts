@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterEach, expect, test, vi } from 'vitest';
-import { backend } from './app.ts';
-import { ask, freshPerson, signIn } from './test-person.ts';
+import { backend } from '../app.ts';
+import { ask, freshPerson, signIn } from '../test-person.ts';
 
 afterEach(() => vi.useRealTimers());
 

@@ -1,9 +1,9 @@
 import { Hono } from 'hono';
-import type { Team } from '../src/lib/organisation/team.ts';
-import { signedIn, type Signed } from './sessions.ts';
-import { onNewPerson, Table, type Person } from './world.ts';
+import type { Team } from '../../src/lib/organisation/team.ts';
+import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { onNewPerson, Table, type Person } from '../world.ts';
 
-export const teamTable = new Table<Team & { member_ids: number[] }>();
+export const teamTable = new Table<Team & { member_ids: number[] }>('teams');
 
 export const teamsOf = (person: Person) =>
 	teamTable.list((team) => team.member_ids.includes(person.id));

@@ -1,13 +1,13 @@
 import { Hono } from 'hono';
-import type { Contact } from '../src/lib/organisation/contact.ts';
-import { limitOf } from './request.ts';
-import { searchable } from './search.ts';
-import { signedIn, type Signed } from './sessions.ts';
-import { onNewPerson, personNamed, Table, type Person } from './world.ts';
+import type { Contact } from '../../src/lib/organisation/contact.ts';
+import { limitOf } from '../request.ts';
+import { searchable } from '../search.ts';
+import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { onNewPerson, personNamed, Table, type Person } from '../world.ts';
 
 type OwnedContact = Omit<Contact, 'linked_user_id'> & { owner_id: number };
 
-export const contactTable = new Table<OwnedContact>();
+export const contactTable = new Table<OwnedContact>('contacts');
 
 export function addContact(
 	owner: Person,

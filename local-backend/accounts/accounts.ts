@@ -1,9 +1,11 @@
-import { randomBytes, randomUUID } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { Hono } from 'hono';
-import { sendMail } from './mail.ts';
-import { jsonBody, trimmed } from './request.ts';
+import { sendMail } from '../mail.ts';
+import { hashed } from './password.ts';
+import { jsonBody, trimmed } from '../request.ts';
 import { endSessions, type Signed } from './sessions.ts';
-import { onNewPerson, people, personNamed, type Person } from './world.ts';
+import { Table } from '../store.ts';
+import { onNewPerson, people, personNamed, type Person } from '../world.ts';
 
 type Purpose = 'completion' | 'password' | 'verification';
 
@@ -13,23 +15,24 @@ const lifetime: Record<Purpose, number> = {
 	verification: 24 * 3600_000
 };
 
-const links = new Map<string, { purpose: Purpose; personId: number; until: number }>();
+type Link = { id: number; token: string; purpose: Purpose; personId: number; until: number };
+const links = new Table<Link>('links');
 
 function newToken(purpose: Purpose, person: Person): string {
 	const token = randomBytes(24).toString('base64url');
-	links.set(token, { purpose, personId: person.id, until: Date.now() + lifetime[purpose] });
+	links.add({ token, purpose, personId: person.id, until: Date.now() + lifetime[purpose] });
 	return token;
 }
 
 function holderOf(token: unknown, purpose: Purpose): Person | undefined {
-	const link = links.get(String(token));
+	const link = links.list((link) => link.token === token)[0];
 	if (link?.purpose === purpose && link.until > Date.now()) return people.get(link.personId);
 }
 
 /** A link works once, and with it go the others that were sent for the same purpose. */
 function useUp(purpose: Purpose, person: Person) {
-	for (const [token, link] of links)
-		if (link.purpose === purpose && link.personId === person.id) links.delete(token);
+	for (const link of links.list())
+		if (link.purpose === purpose && link.personId === person.id) links.remove(link.id);
 }
 
 /** The mail that leads somebody into the account: to finish it, or to a new password. */
@@ -50,7 +53,6 @@ function sendWayIn(person: Person) {
 onNewPerson((person) => {
 	if (person.awaits) {
 		// Nobody signs in before the link was used
-		person.password = randomUUID();
 		person.verified = false;
 		sendWayIn(person);
 	} else if (!person.verified) {
@@ -71,7 +73,7 @@ function passwordRefusal(password: string): string | undefined {
 }
 
 function letIn(person: Person, password: string) {
-	person.password = password;
+	person.password = hashed(password);
 	person.awaits = undefined;
 	// Whoever followed the link reads mail at this address
 	person.verified = true;

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test } from 'vitest';
-import { freshPerson } from './test-person.ts';
+import { freshPerson } from '../test-person.ts';
 
 test('feedback reaches the admins alone, who resolve it and tell the reporter', async () => {
 	const reporter = await freshPerson();
