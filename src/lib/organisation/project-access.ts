@@ -47,9 +47,13 @@ export async function archiveProject(projectId: number): Promise<void> {
 }
 
 export async function restoreProject(projectId: number): Promise<void> {
-	await apiClient.post(path`/api/v1/projects/${projectId}/restore`, {}, {
-		failure: 'Failed to restore project'
-	});
+	await apiClient.post(
+		path`/api/v1/projects/${projectId}/restore`,
+		{},
+		{
+			failure: 'Failed to restore project'
+		}
+	);
 }
 
 /** The user's teams, and everybody in them but the user as somebody to share with. */
