@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { Hono } from 'hono';
 import type { Signed } from '../accounts/sessions.ts';
-import { keepFile, readFile, Table, type StoredFile } from '../store.ts';
+import { answerFile } from '../answer-file.ts';
+import { Table, type StoredFile } from '../store.ts';
 import type { TeamRow } from './teams.ts';
 
 type Logo = { id: number; team_id: number; key: string; file: StoredFile };
@@ -13,10 +14,10 @@ export function dropLogo(team: TeamRow) {
 	team.updated_at = new Date().toISOString();
 }
 
-export function keepLogo(team: TeamRow, bytes: Uint8Array, type: string) {
+export function keepLogo(team: TeamRow, file: StoredFile) {
 	dropLogo(team);
 	const key = randomBytes(24).toString('base64url');
-	logos.add({ team_id: team.id, key, file: keepFile(bytes, type) });
+	logos.add({ team_id: team.id, key, file });
 	team.logo_url = `/media/team-logos/${key}`;
 }
 
@@ -26,11 +27,6 @@ export const logoFiles = new Hono<Signed>();
 logoFiles.get('/media/team-logos/:key', (c) => {
 	const logo = logos.list(({ key }) => key === c.req.param('key'))[0];
 	if (!logo) return c.body(null, 404);
-	return c.body(readFile(logo.file), 200, {
-		'Content-Type': logo.file.type,
-		'Cache-Control': 'private, max-age=31536000, immutable',
-		// A drawing can hold scripts, which would run as ours when it is opened by itself
-		'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
-		'X-Content-Type-Options': 'nosniff'
-	});
+	c.header('Cache-Control', 'private, max-age=31536000, immutable');
+	return answerFile(c, logo.file);
 });

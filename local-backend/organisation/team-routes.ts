@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import type { Team } from '../../src/lib/organisation/team.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { meetingTable } from '../meetings/meetings.ts';
+import { formOf, sentFile } from '../form.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { organisationIds, type Person } from '../world.ts';
 import { closeInvitations } from './invitations.ts';
@@ -66,11 +67,10 @@ const LARGEST_LOGO = 5 * 1024 * 1024;
 
 teams.post('/api/v1/teams/:id/logo', signedIn, async (c) => {
 	const team = teamOf(c.get('person'), c.req.param('id'));
-	const { file } = await c.req.parseBody();
-	if (!(file instanceof File)) return refuse(422, 'The logo is missing');
+	const { file } = await formOf(c, v.object({ file: sentFile('The logo is missing') }));
 	if (!file.type.startsWith('image/')) refuse(415, 'A logo is an image');
 	if (file.size > LARGEST_LOGO) refuse(413, 'A logo has 5 MB at most');
-	keepLogo(team, await file.bytes(), file.type);
+	keepLogo(team, file);
 	return c.json(teamRecord(team));
 });
 

@@ -7,7 +7,7 @@ export type TeamRow = Omit<Team, 'meeting_count'> & {
 	members: { user_id: number; role: TeamRole }[];
 };
 
-export const teamTable = new Table<TeamRow>('teams');
+export const teamTable = new Table<TeamRow>('teams', { organization_id: 1, members: [] });
 
 export const isMember = (person: Person, team: TeamRow | undefined) =>
 	team?.members.some((member) => member.user_id === person.id) ?? false;
