@@ -1,4 +1,5 @@
 import { fetchNotifications, type AppNotification } from '#lib/notifications/notifications.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { User } from '#lib/auth/user.ts';
 import { fetchCurrentUser, fetchPeople } from '#lib/organisation/person-requests.ts';
 import type { Person } from '#lib/organisation/person.ts';
@@ -13,11 +14,14 @@ type TeamsData = {
 	/** An empty list is somebody about whom nothing is known; null when not even that is sure */
 	currentUser: User | [] | null;
 	error?: string;
+	/** Whose request this answers */
+	userId: string | null;
 };
 
-const nobody: TeamsData = { people: [], notifications: [], teams: [], currentUser: null };
+const nobody = { people: [], notifications: [], teams: [], currentUser: null };
 
 export const load: PageLoad = async (): Promise<TeamsData> => {
+	const { userId } = authStore;
 	try {
 		const [currentUser, people, notifications, teams] = await Promise.all([
 			fetchCurrentUser().catch((error) => {
@@ -28,10 +32,10 @@ export const load: PageLoad = async (): Promise<TeamsData> => {
 			fetchNotifications(),
 			fetchTeams()
 		]);
-		if (!currentUser && people.length === 0) return nobody;
-		return { people, notifications, teams, currentUser };
+		if (!currentUser && people.length === 0) return { ...nobody, userId };
+		return { people, notifications, teams, currentUser, userId };
 	} catch (error) {
 		console.error('Error in load function:', error);
-		return { ...nobody, error: 'Could not load data.' };
+		return { ...nobody, error: 'Could not load data.', userId };
 	}
 };

@@ -1,6 +1,5 @@
 import { ApiError, messageOf, refusalText } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import { holdReload } from '#lib/busy.ts';
 import { logoFault } from '#lib/organisation/team-logo.ts';
 import * as teamRequests from '#lib/organisation/team-requests.ts';
 import type { Team } from '#lib/organisation/team.ts';
@@ -69,7 +68,6 @@ export class CreateTeamControl {
 			return;
 		}
 		const { signInId } = authStore;
-		const release = holdReload('creating a team');
 		this.creating = true;
 		try {
 			const name = this.name.trim();
@@ -81,7 +79,6 @@ export class CreateTeamControl {
 			if (signInId === authStore.signInId) alert(`Failed to create team: ${reasonOf(failure)}`);
 		} finally {
 			this.creating = false;
-			release();
 		}
 	}
 
