@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { serve } from '@hono/node-server';
 import { backend, NOT_MINE } from './app.ts';
+import { whereDataLies } from './database.ts';
 import { howToSignIn } from './world.ts';
 
 const root = join(import.meta.dirname, '../build');
@@ -50,6 +51,7 @@ server.on('listening', () =>
   Quillora runs at  http://localhost:${port}
 
   ${howToSignIn}
+  ${whereDataLies}
 `)
 );
 server.on('error', (error: NodeJS.ErrnoException) => {

@@ -11,7 +11,10 @@ export function localBackend(): Plugin {
 			if (process.env.VITEST) return;
 			const { backend, NOT_MINE } = await import('./app.ts');
 			const { howToSignIn } = await import('./world.ts');
-			server.httpServer?.once('listening', () => server.config.logger.info(`\n  ${howToSignIn}`));
+			const { whereDataLies } = await import('./database.ts');
+			server.httpServer?.once('listening', () =>
+				server.config.logger.info(`\n  ${howToSignIn}\n  ${whereDataLies}`)
+			);
 			server.middlewares.use((request, response, next) => {
 				const answer = getRequestListener(async (asked) => {
 					const answer = await backend.fetch(asked);
