@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { calls } from './calls/index.ts';
 import { capture } from './capture/index.ts';
 import { notifications } from './shell/notifications.ts';
 import { sessions, type Signed } from './accounts/sessions.ts';
@@ -30,6 +31,7 @@ for (const subject of [
 	users,
 	notifications,
 	accounts,
+	calls,
 	contacts,
 	feedback,
 	mail,
