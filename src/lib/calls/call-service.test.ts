@@ -1,0 +1,255 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '../auth/auth-state.svelte.ts';
+import { deferred, json, tokenFor } from '../testing.ts';
+import type { Call } from './call.ts';
+import { CallMedia } from './call-media.svelte.ts';
+import type { CallRequests, HangupResult } from './call-requests.ts';
+import { CallService, CallSignallingError } from './call-service.svelte.ts';
+import { getDeviceId } from './device.ts';
+
+const room = { ws_url: 'wss://media.test', token: 't' };
+const placed: Call = { id: 7, status: 'ringing', is_caller: true, other_party: 'Bo', ...room };
+const accepted: Call = { ...placed, status: 'accepted', is_caller: false };
+const ringing: Call = { id: 7, status: 'ringing', is_caller: false, other_party: 'Bo' };
+
+class FakeTrack {
+	stop = vi.fn();
+	mute = vi.fn(async () => {});
+}
+
+class FakeRoom {
+	state = 'connected';
+	canPlaybackAudio = true;
+	handlers: Record<string, (...args: unknown[]) => void> = {};
+	localParticipant = {
+		audioTrackPublications: new Map(),
+		publishTrack: vi.fn(async () => this.localParticipant.audioTrackPublications.set('a', 1)),
+		setMicrophoneEnabled: vi.fn(async () => {})
+	};
+	connect = vi.fn(async () => {});
+	disconnect = vi.fn(async () => {});
+
+	on(name: string, handler: (...args: unknown[]) => void) {
+		this.handlers[name] = handler;
+		return this;
+	}
+}
+
+function setUp(requests: Partial<CallRequests> = {}) {
+	const rooms: FakeRoom[] = [];
+	const microphone = { track: new FakeTrack(), open: Promise.resolve() as Promise<unknown> };
+	const livekit = {
+		Room: class extends FakeRoom {
+			constructor() {
+				super();
+				rooms.push(this);
+			}
+		},
+		RoomEvent: new Proxy({}, { get: (_, name) => name }),
+		Track: { Kind: { Video: 'video' }, Source: { Microphone: 'microphone' } },
+		AudioPresets: {},
+		createLocalAudioTrack: async () => {
+			await microphone.open;
+			return microphone.track;
+		}
+	};
+	const hangUp = vi.fn(async (): Promise<HangupResult> => 'done');
+	const all = {
+		place: async () => placed,
+		read: async () => ringing,
+		incoming: async () => [],
+		live: async () => json([]),
+		answer: async () => accepted,
+		hangUp,
+		hangUpOnLeave: async () => 'done',
+		reportState: async () => json({}),
+		suggestion: vi.fn(async () => ({ suggested: false })),
+		areCallsEnabled: async () => true,
+		...requests
+	} as CallRequests;
+	const service = new CallService(
+		all,
+		(events) => new CallMedia(events, async () => livekit as never)
+	);
+	return { service, rooms, microphone, hangUp, suggestion: all.suggestion };
+}
+
+beforeEach(() => {
+	vi.useFakeTimers();
+	authStore.signIn({ access_token: tokenFor('1') });
+});
+afterEach(() => {
+	authStore.clearAuth();
+	vi.useRealTimers();
+});
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+test('hanging up while the browser asks for the microphone settles everything, and leaves it off', async () => {
+	const { service, microphone, hangUp, rooms } = setUp();
+	const asked = deferred<void>();
+	microphone.open = asked.promise;
+	const placing = service.placeCall(1);
+	await settle();
+	expect(service.activeCall).toMatchObject({ id: 7 });
+	await service.hangUp();
+	await placing;
+	expect(service.activeCall).toBeNull();
+	expect(service.callError).toBeNull();
+	expect(hangUp).toHaveBeenCalledOnce();
+	expect(rooms[0]!.disconnect).toHaveBeenCalled();
+	asked.resolve();
+	await settle();
+	expect(microphone.track.stop).toHaveBeenCalled();
+	expect(service.media.connected).toBe(false);
+});
+
+test('a second call placed during one answers the first', async () => {
+	const place = vi.fn(async () => placed);
+	const { service, rooms } = setUp({ place });
+	await Promise.all([service.placeCall(1), service.placeCall(2)]);
+	expect(await service.placeCall(3)).toMatchObject({ id: 7 });
+	expect(place).toHaveBeenCalledOnce();
+	expect(rooms).toHaveLength(1);
+});
+
+test('an answer that arrives after the hang-up starts nothing', async () => {
+	const answer = deferred<Call>();
+	const { service, rooms, hangUp } = setUp({ answer: () => answer.promise });
+	await service.incoming.announced(7);
+	expect(service.isRinging).toBe(true);
+	const answering = service.answerCall(7);
+	await service.hangUp();
+	answer.resolve(accepted);
+	await answering;
+	expect(service.activeCall).toBeNull();
+	expect(rooms).toHaveLength(0);
+	expect(hangUp).toHaveBeenLastCalledWith(7);
+});
+
+test('a refused answer has no call behind it, a join that fails keeps it', async () => {
+	const refused = setUp({ answer: () => Promise.reject(new Error('Gone')) });
+	await expect(refused.service.answerCall(7)).rejects.toThrow(CallSignallingError);
+	expect(refused.service.callFailure).toMatchObject({ stage: 'answer', callId: 7 });
+
+	const { service, microphone } = setUp();
+	microphone.open = Promise.reject(new Error('ICE failed'));
+	await expect(service.answerCall(7)).rejects.toThrow('ICE failed');
+	expect(service.activeCall).toMatchObject({ id: 7, status: 'accepted' });
+	expect(service.callError).toContain('Could not connect the call media.');
+	expect(service.callFailure).toMatchObject({ stage: 'connect', wsEndpoint: 'media.test' });
+});
+
+test('a slow look for incoming calls changes nothing once something else has happened', async () => {
+	const looked = deferred<Call[]>();
+	const { service } = setUp({ incoming: () => looked.promise });
+	service.incoming.start(1000);
+	await vi.advanceTimersByTimeAsync(1000);
+	await service.placeCall(1);
+	await service.hangUp();
+	looked.resolve([ringing]);
+	await settle();
+	expect(service.activeCall).toBeNull();
+	service.incoming.stop();
+});
+
+test('an incoming call takes the place of an old error, never that of a call', async () => {
+	const { service } = setUp();
+	service.callError = 'No answer.';
+	await service.incoming.announced(7);
+	expect(service.callError).toBeNull();
+	expect(service.activeCall).toMatchObject({ id: 7 });
+	await service.answerCall(7);
+	await service.incoming.announced(8);
+	expect(service.activeCall).toMatchObject({ status: 'accepted' });
+});
+
+test('declining another call leaves the running one alone', async () => {
+	const { service, hangUp } = setUp();
+	await service.answerCall(7);
+	await service.endCall(8, 'declined_from_notification');
+	expect(hangUp).toHaveBeenCalledWith(8, 'declined_from_notification');
+	expect(service.activeCall).toMatchObject({ id: 7 });
+});
+
+test.each([
+	['missed', 'No answer.', 0],
+	['ended', null, 1]
+] as const)('a call that becomes %s says %s', async (status, text, suggestions) => {
+	const { service, suggestion } = setUp({ read: async () => ({ ...placed, status }) });
+	const ended = vi.fn();
+	window.addEventListener('ql-call-ended', ended, { once: true });
+	await service.placeCall(1);
+	expect(window.__qlCallActive).toBe(true);
+	await vi.advanceTimersByTimeAsync(2000);
+	expect(service.activeCall).toBeNull();
+	expect(service.callError).toBe(text);
+	expect(suggestion).toHaveBeenCalledTimes(suggestions);
+	expect(ended).toHaveBeenCalledOnce();
+});
+
+test('a call that goes on elsewhere is let go here', async () => {
+	const moved = { ...accepted, active_device_id: `not ${getDeviceId()}` };
+	const { service, hangUp } = setUp({ read: async () => moved });
+	await service.answerCall(7);
+	await vi.advanceTimersByTimeAsync(2000);
+	expect(service.callMoved).toMatchObject({ callId: 7, otherParty: 'Bo' });
+	expect(service.activeCall).toBeNull();
+	expect(hangUp).not.toHaveBeenCalled();
+});
+
+test('a lost connection is taken up again with the microphone as it was', async () => {
+	const rejoin = vi.fn(async () => json(accepted));
+	const { service, rooms } = setUp({ read: async () => accepted, rejoin });
+	await service.answerCall(7);
+	await service.toggleMicMute();
+	rooms[0]!.handlers.Disconnected!(9);
+	expect(service.reconnecting).toBe(true);
+	await settle();
+	expect(service.reconnecting).toBe(false);
+	expect(service.media.connected).toBe(true);
+	expect(service.media.microphone.muted).toBe(true);
+	expect(rooms[1]!.localParticipant.publishTrack).not.toHaveBeenCalled();
+});
+
+test('a room that simply ended takes the call with it', async () => {
+	const hangUpOnLeave = vi.fn(async (): Promise<HangupResult> => 'done');
+	const { service, rooms } = setUp({ hangUpOnLeave });
+	await service.answerCall(7);
+	rooms[0]!.handlers.Disconnected!(5);
+	expect(hangUpOnLeave).toHaveBeenCalledWith(7, 'sdk_left');
+	expect(service.activeCall).toBeNull();
+});
+
+test('ending during a reconnect ends it', async () => {
+	const answered = deferred<Response>();
+	const { service, rooms } = setUp({ rejoin: () => answered.promise });
+	await service.answerCall(7);
+	rooms[0]!.handlers.Disconnected!(undefined);
+	await service.hangUp();
+	answered.resolve(json(accepted));
+	await settle();
+	expect(rooms).toHaveLength(1);
+	expect(service.reconnecting).toBe(false);
+});
+
+test('nothing of a call outlives the sign-in', async () => {
+	const { service, microphone } = setUp();
+	await service.answerCall(7);
+	authStore.clearAuth();
+	expect(service.activeCall).toBeNull();
+	expect(microphone.track.stop).toHaveBeenCalled();
+	expect(service.callsEnabled).toBe(false);
+});
+
+test('one unanswered question about calls doesn’t switch them off', async () => {
+	let fails = false;
+	const areCallsEnabled = vi.fn(async () => (fails ? Promise.reject(new Error()) : true));
+	const { service } = setUp({ areCallsEnabled });
+	await service.loadCallsEnabled();
+	fails = true;
+	expect(await service.loadCallsEnabled()).toBe(true);
+	fails = false;
+	await vi.advanceTimersByTimeAsync(30_000);
+	expect(areCallsEnabled).toHaveBeenCalledTimes(3);
+});
