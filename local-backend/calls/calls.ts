@@ -1,4 +1,4 @@
-import type { Call, CallStatus } from '../../src/lib/calls/call.ts';
+import { isOver, type Call, type CallStatus } from '../../src/lib/calls/call.ts';
 import { refuse } from '../request.ts';
 import { Table } from '../store.ts';
 import { people, type Person } from '../world.ts';
@@ -36,7 +36,6 @@ const askedAt = new Map<number, number>();
 
 export const roomOf = (call: CallRow) => `call-${call.id}`;
 export const identityOf = (person: { id: number }) => `u${person.id}`;
-export const isOver = ({ status }: CallRow) => status !== 'ringing' && status !== 'accepted';
 
 const side = (id: number, device: string | null): Side => ({
 	id,

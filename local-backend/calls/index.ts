@@ -4,8 +4,8 @@ import type { Call } from '../../src/lib/calls/call.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { contactOf, linkedUserId } from '../organisation/contacts.ts';
 import { bodyOf, refuse } from '../request.ts';
-import { people } from '../world.ts';
-import { keepContact, knownName, nameOf, suggestionFor } from './acquaintance.ts';
+import { fullName, people } from '../world.ts';
+import { keepContact, knownName, suggestionFor } from './acquaintance.ts';
 import {
 	answer,
 	callOf,
@@ -36,7 +36,7 @@ function recordFor(c: Context<Signed>, call: CallRow): Call {
 
 function withRoom(c: Context<Signed>, call: CallRow): Call {
 	const person = c.get('person');
-	const admission = { room: roomOf(call), identity: identityOf(person), name: nameOf(person) };
+	const admission = { room: roomOf(call), identity: identityOf(person), name: fullName(person) };
 	return { ...recordFor(c, call), ...inviteTo(c, admission) };
 }
 
@@ -46,7 +46,7 @@ export const calls = new Hono<Signed>().route('/', media);
 calls.post('/api/v1/calls', signedIn, async (c) => {
 	const person = c.get('person');
 	const wanted = await bodyOf(c, v.object({ contact_id: v.number(), device_id: device }));
-	const contact = contactOf(person, wanted.contact_id) ?? refuse(404, 'No such contact');
+	const contact = contactOf(person, wanted.contact_id);
 	const callee = people.get(linkedUserId(contact) ?? 0);
 	if (!callee)
 		return refuse(422, `${contact.name} isn't on Quillora yet, so you can't call them here.`);
