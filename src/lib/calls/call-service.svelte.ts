@@ -31,6 +31,7 @@ import { disconnectText, DUPLICATE_IDENTITY, joinFailureText } from './disconnec
 import { IncomingCalls, UNSUPPORTED_BACKOFF_MS } from './incoming-calls.svelte.ts';
 import { installFreezeGuard, isFreezeGuardInstalled, lastResumeAt } from './page-lifecycle.ts';
 import { runReconnectLoop, type RejoinResult } from './reconnect.ts';
+import { ring } from './ring.svelte.ts';
 import { clearResumeRecord, writeResumeRecord } from './resume.ts';
 
 export const CALL_MOVED_MESSAGE = 'Call continued on your other device.';
@@ -95,8 +96,6 @@ export class CallService {
 	#reported = new Set<number>();
 	#stateUnsupportedAt = -Infinity;
 	#switchRetry: ReturnType<typeof setTimeout> | undefined;
-	/** What the ring is doing, for the reports of failures */
-	ringAudio: () => string = () => 'idle';
 
 	constructor(
 		requests: CallRequests = callRequests,
@@ -158,7 +157,7 @@ export class CallService {
 			wsUrl: call?.ws_url,
 			iceServerCount: call?.ice_servers?.length,
 			mediaPath: this.media.mediaPath,
-			ringAudio: this.ringAudio()
+			ringAudio: ring.audio
 		});
 		console.error('[call] failed', error);
 	}
