@@ -17,7 +17,7 @@ function accessToken(person: Person, exp: number): string {
 	return `${text}.${sign(text)}`;
 }
 
-function personOfToken(token: string): Person | undefined {
+export function personOfToken(token: string): Person | undefined {
 	const [head, body, signature = ''] = token.split('.');
 	const expected = sign(`${head}.${body}`);
 	const [given, right] = [Buffer.from(signature), Buffer.from(expected)];

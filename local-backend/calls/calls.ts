@@ -59,12 +59,15 @@ function settled(call: CallRow): CallRow {
 	return call;
 }
 
-const roleOf = (call: CallRow, person: Person) =>
-	call.caller.id === person.id ? 'caller' : 'callee';
+const rolesOf = (call: CallRow, person: Person) =>
+	call.caller.id === person.id
+		? ({ own: 'caller', other: 'callee' } as const)
+		: ({ own: 'callee', other: 'caller' } as const);
 
-export const sideOf = (call: CallRow, person: Person) => call[roleOf(call, person)];
-export const otherOf = (call: CallRow, person: Person) =>
-	people.get(call[roleOf(call, person) === 'caller' ? 'callee' : 'caller'].id)!;
+const sideOf = (call: CallRow, person: Person) => call[rolesOf(call, person).own];
+
+export const otherIn = (call: CallRow, person: Person) =>
+	people.get(call[rolesOf(call, person).other].id)!;
 
 const isIn = (person: Person) => (call: CallRow) =>
 	call.caller.id === person.id || call.callee.id === person.id;
@@ -93,8 +96,8 @@ export function place(caller: Person, callee: Person, device: string): CallRow {
 	});
 }
 
-export function setSide(call: CallRow, person: Person, change: Partial<Side>) {
-	call[roleOf(call, person)] = { ...sideOf(call, person), ...change };
+function setSide(call: CallRow, person: Person, change: Partial<Side>) {
+	call[rolesOf(call, person).own] = { ...sideOf(call, person), ...change };
 }
 
 /** A device that enters the room sends its microphone alone, whatever was on before. */
@@ -151,8 +154,7 @@ export function report(
 
 /** The call as one of the two sees it. */
 export function callRecord(call: CallRow, person: Person, otherParty: string): Call {
-	const own = roleOf(call, person);
-	const other = own === 'caller' ? 'callee' : 'caller';
+	const { own, other } = rolesOf(call, person);
 	return {
 		id: call.id,
 		status: call.status,

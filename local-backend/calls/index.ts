@@ -14,12 +14,15 @@ import {
 	enter,
 	hangUp,
 	identityOf,
-	otherOf,
+	otherIn,
 	place,
 	report,
 	roomOf,
 	type CallRow
 } from './calls.ts';
+import { guests } from './guests.ts';
+import { jitsi } from './jitsi.ts';
+import { liveRooms } from './live-rooms.ts';
 import { inviteTo, media } from './media.ts';
 
 /** How recently somebody must have asked for incoming calls to count as having heard the ring */
@@ -31,7 +34,7 @@ const fromDevice = v.object({ device_id: device });
 
 function recordFor(c: Context<Signed>, call: CallRow): Call {
 	const person = c.get('person');
-	return callRecord(call, person, knownName(person, otherOf(call, person)));
+	return callRecord(call, person, knownName(person, otherIn(call, person)));
 }
 
 function withRoom(c: Context<Signed>, call: CallRow): Call {
@@ -40,8 +43,12 @@ function withRoom(c: Context<Signed>, call: CallRow): Call {
 	return { ...recordFor(c, call), ...inviteTo(c, admission) };
 }
 
-/** Calls between two people with accounts, and the rooms they are held in. */
-export const calls = new Hono<Signed>().route('/', media);
+/** Calls between two people with accounts, live rooms for meetings, and the guests of those. */
+export const calls: Hono<Signed> = new Hono<Signed>()
+	.route('/', media)
+	.route('/', liveRooms)
+	.route('/', guests)
+	.route('/', jitsi);
 
 calls.post('/api/v1/calls', signedIn, async (c) => {
 	const person = c.get('person');
@@ -116,10 +123,10 @@ calls.post('/api/v1/calls/:id/state', signedIn, async (c) => {
 });
 
 calls.get('/api/v1/calls/:id/contact-suggestion', signedIn, (c) =>
-	c.json(suggestionFor(c.get('person'), otherOf(named(c), c.get('person'))))
+	c.json(suggestionFor(c.get('person'), otherIn(named(c), c.get('person'))))
 );
 
 calls.post('/api/v1/calls/:id/contact-suggestion', signedIn, (c) => {
-	keepContact(c.get('person'), otherOf(named(c), c.get('person')));
+	keepContact(c.get('person'), otherIn(named(c), c.get('person')));
 	return c.json({});
 });
