@@ -19,13 +19,24 @@ export function refuse(status: ContentfulStatusCode, detail: unknown): never {
 	throw new Refusal(status, detail);
 }
 
+/** What was sent, in the wanted shape; a refusal with the first reason otherwise. */
+export function checked<S extends v.GenericSchema>(schema: S, sent: unknown): v.InferOutput<S> {
+	const result = v.safeParse(schema, sent, { abortEarly: true });
+	if (result.success) return result.output;
+	const [issue] = result.issues;
+	const field = v.getDotPath(issue);
+	// The schema's own texts speak for themselves
+	const isOwn = !issue.message.startsWith('Invalid ');
+	return refuse(422, isOwn || !field ? issue.message : `${field}: ${issue.message}`);
+}
+
 /** The JSON body in the wanted shape; a refusal otherwise. */
 export async function bodyOf<S extends v.GenericSchema>(
 	c: Context,
 	schema: S
 ): Promise<v.InferOutput<S>> {
-	const result = v.safeParse(schema, await c.req.json());
-	return result.success ? result.output : refuse(422, v.summarize(result.issues));
+	const sent = await c.req.json().catch(() => refuse(422, 'The body is not valid JSON'));
+	return checked(schema, sent);
 }
 
 /** Somebody's own row; what belongs to others doesn't exist for them. */
@@ -40,12 +51,8 @@ export function ownRow<Row extends { id: number; user_id: number }>(
 }
 
 /** The JSON object that was sent; anything else is refused like broken JSON. */
-export async function jsonBody(c: Context): Promise<Record<string, unknown>> {
-	const body = await c.req.json();
-	if (typeof body !== 'object' || body === null || Array.isArray(body))
-		throw new SyntaxError('Not a JSON object');
-	return body;
-}
+export const jsonBody = (c: Context): Promise<Record<string, unknown>> =>
+	bodyOf(c, v.record(v.string(), v.unknown()));
 
 export const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 

@@ -11,7 +11,7 @@ export async function ask(method: string, path: string, body?: unknown, token?: 
 		},
 		body: body ? JSON.stringify(body) : undefined
 	});
-	return { status: answer.status, body: JSON.parse(await answer.text()) };
+	return { status: answer.status, body: JSON.parse((await answer.text()) || 'null') };
 }
 
 export async function signIn(username: string, password: string) {
@@ -20,11 +20,19 @@ export async function signIn(username: string, password: string) {
 	return { status: answer.status, token: JSON.parse(await answer.text()).access_token as string };
 }
 
+type FreshPerson = {
+	id: number;
+	username: string;
+	password: string;
+	organizations: { id: number; name: string }[];
+	colleagues: { id: number; username: string }[];
+};
+
 export async function freshPerson(details: Partial<Person> = {}) {
 	const { body } = await ask('POST', '/local/users', details);
 	const { token } = await signIn(body.username, body.password);
 	return {
-		...(body as { id: number; username: string; password: string }),
+		...(body as FreshPerson),
 		email: details.email ?? `${body.username}@quillora.test`,
 		ask: (method: string, path: string, body?: unknown) => ask(method, path, body, token)
 	};

@@ -5,6 +5,8 @@ type Edit<Item> = {
 	/** Null when the record goes */
 	change: Partial<Item> | null;
 	saved: boolean;
+	/** The whole record, when the list may not have it yet */
+	created?: Item;
 };
 
 /**
@@ -27,6 +29,13 @@ export class OptimisticList<Item extends { id: Id }> {
 
 	remove<Answer>(id: Id, save: () => Promise<Answer>): Promise<Answer> {
 		return this.#during({ id, change: null, saved: false }, save);
+	}
+
+	/** Puts a record that the backend has just made in front. */
+	add(record: Item) {
+		const edit = { id: record.id, change: record, saved: true, created: record };
+		this.#edits = [...this.#edits, edit];
+		this.#settle();
 	}
 
 	/** For a request that sets `saved`: its records may be older than what is saved meanwhile. */
@@ -68,7 +77,9 @@ export class OptimisticList<Item extends { id: Id }> {
 function withEdits<Item extends { id: Id }>(records: Item[], edits: Edit<Item>[]): Item[] {
 	if (edits.length === 0) return records;
 	const removed = new Set(edits.filter((edit) => !edit.change).map((edit) => edit.id));
-	return records
+	const known = new Set(records.map(({ id }) => id));
+	const created = edits.flatMap(({ id, created }) => (created && !known.has(id) ? created : []));
+	return [...created.reverse(), ...records]
 		.filter((record) => !removed.has(record.id))
 		.map((record) => {
 			const own = edits.filter((edit) => edit.id === record.id);

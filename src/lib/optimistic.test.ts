@@ -73,3 +73,22 @@ test('records that nobody edits stay the same objects', () => {
 	expect(list.shown[1]).toBe(two);
 	expect(list.shown).toHaveLength(3);
 });
+
+test('a list that was asked for earlier neither loses what was made since nor brings back what went', async () => {
+	const { list, shown } = world();
+	const answers = Promise.withResolvers<Task[]>();
+	const load = list.load(async () => void (list.saved = await answers.promise));
+	list.add({ id: 4, title: 'four' });
+	list.add({ id: 5, title: 'five' });
+	await list.remove(2, async () => {});
+	expect(shown()).toBe('five four one three');
+	// The answer may know some of it already
+	answers.resolve([
+		{ id: 4, title: 'four' },
+		{ id: 1, title: 'one' },
+		{ id: 2, title: 'two' }
+	]);
+	await load;
+	expect(shown()).toBe('five four one');
+	expect(list.saved).toEqual(list.shown);
+});

@@ -1,4 +1,4 @@
-import { messageOf, UNREACHABLE } from '../api/refusal.ts';
+import { messageOf } from '../api/refusal.ts';
 
 /** What to tell somebody whose request failed: our words for its status, else the backend's. */
 export function failureText(
@@ -8,7 +8,5 @@ export function failureText(
 ): string {
 	const { status = 0, message } = (failure ?? {}) as { status?: number; message?: string };
 	if (textForStatus[status]) return textForStatus[status];
-	// The runtime's way of saying that the request could not be made
-	if (failure instanceof TypeError) return UNREACHABLE;
 	return failure instanceof Error ? messageOf(failure, fallback) : message || fallback;
 }

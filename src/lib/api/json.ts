@@ -7,8 +7,10 @@ export type RequestOptions = {
 	/** For a request that has to leave even when the page is closed right after it */
 	keepalive?: boolean;
 	/** What a refusal says in place of the backend's own words */
-	failure?: string | ((response: Response) => string);
+	failure?: string | ((response: Response, answer: RefusedAnswer) => string);
 };
+
+type RefusedAnswer = { text: string; /** Null when the text isn't JSON */ body: unknown };
 
 async function request<Answer>(
 	method: string,
@@ -25,10 +27,15 @@ async function request<Answer>(
 		...(body !== undefined && { body: isForm ? body : JSON.stringify(body) })
 	});
 	if (!response.ok) {
-		const refusal = await refusalOf(response);
+		const text = await response.text().catch(() => '');
+		const refusal = refusalOf(response, text);
 		if (failure === undefined) throw refusal;
-		const message = typeof failure === 'string' ? failure : failure(response);
-		throw new ApiError(message, refusal.status, refusal.body);
+		const { status, body } = refusal;
+		throw new ApiError(
+			typeof failure === 'string' ? failure : failure(response, { text, body }),
+			status,
+			body
+		);
 	}
 	const text = await response.text();
 	// A change that was made may be answered without a word

@@ -22,9 +22,16 @@ export class ApiError extends Error {
 	}
 }
 
-export async function refusalOf(response: Response): Promise<ApiError> {
-	const { status, statusText } = response;
-	const body: unknown = await response.json().catch(() => null);
+function parsed(text: string): unknown {
+	try {
+		return JSON.parse(text);
+	} catch {
+		return null;
+	}
+}
+
+export function refusalOf({ status, statusText }: Response, text: string): ApiError {
+	const body = parsed(text);
 	const message = refusalText(body) || statusText || `Request failed (${status})`;
 	return new ApiError(message, status, body);
 }
@@ -35,5 +42,7 @@ export const UNREACHABLE = "Can't reach Quillora. Check your internet connection
 export function messageOf(failure: unknown, otherwise: string): string {
 	// The parser's complaint about an answer that is no JSON, such as a hotel's own sign-in page
 	if (failure instanceof SyntaxError) return otherwise;
+	// The runtime's way of saying that the request could not be made
+	if (failure instanceof TypeError) return UNREACHABLE;
 	return (failure instanceof Error && failure.message) || otherwise;
 }

@@ -1,8 +1,8 @@
 import { fetchWithAuth } from '../api/fetch-with-auth.ts';
-import { path, query as queryOf } from '../api/path.ts';
+import { path } from '../api/path.ts';
 import { ApiError } from '../api/refusal.ts';
-import type { Contact } from '../organisation/contact.ts';
-import type { Team } from '../organisation/team.ts';
+import { fetchContacts } from '../organisation/contact-requests.ts';
+import { fetchTeams } from '../organisation/team-requests.ts';
 
 /** Whom a recorded call was with, as the user picks it. */
 export type CallIdentityPick =
@@ -67,23 +67,13 @@ export async function setCallIdentity(
 	throw new ApiError(detail || `HTTP ${response.status}`, response.status, body);
 }
 
-/** What can't be fetched is missing from the choices; a name can be used all the same. */
-async function listOf<Item>(address: string): Promise<Item[]> {
-	try {
-		const response = await fetchWithAuth(address, { headers });
-		const list: unknown = response.ok ? await response.json() : [];
-		return Array.isArray(list) ? list : [];
-	} catch {
-		return [];
-	}
-}
-
 export async function searchCallIdentities(query: string): Promise<CallIdentityOption[]> {
 	const term = query.trim();
 	const wanted = term.toLowerCase();
 	const [contacts, teams] = await Promise.all([
-		listOf<Contact>(`/api/v1/contacts${queryOf({ limit: 20, q: term || undefined })}`),
-		listOf<Team>('/api/v1/teams/')
+		// Without them a name can be used all the same
+		fetchContacts({ limit: 20, q: term }).catch(() => []),
+		fetchTeams()
 	]);
 
 	const options: CallIdentityOption[] = contacts.map(({ id, name, linked_user_id }) => ({

@@ -1,0 +1,54 @@
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { openProjectFor } from '../organisation/projects.ts';
+import { teamOf } from '../organisation/teams.ts';
+import { bodyOf } from '../request.ts';
+import { searchable } from '../search.ts';
+import { addTask, seesTask, taskRecord, taskTable } from './tasks.ts';
+import './samples.ts';
+
+searchable((person) =>
+	taskTable
+		.list((task) => seesTask(person, task))
+		.map((task) => ({
+			id: `task_${task.id}`,
+			type: 'task',
+			title: task.title,
+			content: [task.description, task.user_notes].filter(Boolean).join(' · '),
+			metadata: { created_at: task.created_at }
+		}))
+);
+
+export const tasks = new Hono<Signed>();
+
+const optionalText = v.optional(v.nullable(v.string()), null);
+const optionalId = v.optional(v.nullable(v.number()), null);
+
+const newTask = v.object({
+	title: v.pipe(v.string(), v.trim(), v.nonEmpty('A task needs a title')),
+	description: optionalText,
+	user_notes: optionalText,
+	due_date: optionalText,
+	completed: v.optional(v.boolean(), false),
+	priority: v.optional(
+		v.nullable(v.picklist(['lowest', 'low', 'medium', 'high', 'highest'])),
+		null
+	),
+	flagged: v.optional(v.boolean(), false),
+	team_id: optionalId,
+	project_id: optionalId
+});
+
+tasks.post('/api/v1/tasks', signedIn, async (c) => {
+	const person = c.get('person');
+	const input = await bodyOf(c, newTask);
+	if (input.project_id !== null) openProjectFor(person, input.project_id);
+	if (input.team_id !== null) teamOf(person, input.team_id);
+	const task = addTask(person, {
+		...input,
+		priority_set_by_user: input.priority !== null,
+		flagged_set_by_user: input.flagged
+	});
+	return c.json(taskRecord(task), 201);
+});

@@ -1,0 +1,35 @@
+import type { RequestOptions } from '../api/json.ts';
+import { refusalText } from '../api/refusal.ts';
+
+type Failure = Exclude<RequestOptions['failure'], string | undefined>;
+
+type Words = {
+	/** What a 404 says */
+	missing?: string;
+	/** Whether the backend's own words about what is missing go first */
+	detailed?: boolean;
+	/** Whether the message ends in the answer's text */
+	quoting?: boolean;
+	/** What the console is told, when that differs */
+	log?: string;
+};
+
+/** What a refused request says: `refused('fetch team')` reads "Failed to fetch team: 500". */
+export const refused =
+	(doing: string, { missing, detailed, quoting, log }: Words = {}): Failure =>
+	({ status }, { text, body }) => {
+		if (status === 401) return 'Authentication required';
+		if (status === 404 && missing) return (detailed && refusalText(body)) || missing;
+		console.error(`${log ?? `Failed to ${doing}`}: ${status} - ${text}`);
+		return `Failed to ${doing}: ${status}${quoting ? ` - ${text}` : ''}`;
+	};
+
+/** Leaves a trace of a failure on its way to the caller. */
+export async function traced<Answer>(name: string, request: Promise<Answer>): Promise<Answer> {
+	try {
+		return await request;
+	} catch (error) {
+		console.error(`Error in ${name}:`, error);
+		throw error;
+	}
+}

@@ -1,0 +1,102 @@
+import { apiClient } from '../api/json.ts';
+import { listIn } from '../api/list.ts';
+import { path } from '../api/path.ts';
+import { authStore } from '../auth/auth-state.svelte.ts';
+import { refused, traced } from './failures.ts';
+import type {
+	InvitationReceipt,
+	Team,
+	TeamInput,
+	TeamInvitationLink,
+	TeamRole,
+	TeamRoster
+} from './team.ts';
+
+const missing = 'Team not found';
+
+/** For requests that make no sense without a sign-in: they aren't even sent. */
+async function askSignedIn<Answer>(name: string, send: () => Promise<Answer>): Promise<Answer> {
+	if (!authStore.token) throw new Error('Authentication required');
+	return traced(name, send());
+}
+
+/** Never fails: without an answer there are simply no teams to choose from. */
+export async function fetchTeams(): Promise<Team[]> {
+	const request = apiClient.get('/api/v1/teams/', { failure: refused('fetch teams') });
+	return listIn(await traced('fetchTeams', request).catch(() => []));
+}
+
+export const fetchTeam = (id: number) =>
+	traced(
+		'fetchTeam',
+		apiClient.get<Team>(path`/api/v1/teams/${id}`, { failure: refused('fetch team', { missing }) })
+	);
+
+export const fetchTeamMembers = (id: number) =>
+	traced(
+		'fetchTeamMembers',
+		apiClient.get<TeamRoster>(path`/api/v1/teams/${id}/members`, {
+			failure: refused('fetch team members', { missing })
+		})
+	);
+
+export const createTeam = (
+	input: Omit<TeamInput, 'logo_url'> & { organization_id: number }
+): Promise<Team> => {
+	const failure = refused('create team', { missing: 'Organization not found', quoting: true });
+	return traced('createTeam', apiClient.post<Team>('/api/v1/teams/', input, { failure }));
+};
+
+export const updateTeam = (id: number, input: TeamInput) =>
+	askSignedIn('updateTeam', () =>
+		apiClient.put<Partial<Team>>(path`/api/v1/teams/${id}`, input, {
+			failure: refused('update team', { missing, quoting: true })
+		})
+	);
+
+export const deleteTeam = (id: number) =>
+	askSignedIn('deleteTeam', () =>
+		apiClient.delete(path`/api/v1/teams/${id}`, {
+			failure: refused('delete team', { missing, quoting: true })
+		})
+	);
+
+export function uploadTeamLogo(id: number, file: File): Promise<Team> {
+	const form = new FormData();
+	form.append('file', file);
+	const otherwise = refused('upload logo', { missing });
+	return apiClient.postForm(path`/api/v1/teams/${id}/logo`, form, {
+		failure: (response, answer) =>
+			response.status === 413
+				? 'That image is too large (5 MB maximum)'
+				: otherwise(response, answer)
+	});
+}
+
+export const removeTeamLogo = (id: number) =>
+	apiClient.delete<Partial<Team>>(path`/api/v1/teams/${id}/logo`, {
+		failure: refused('remove logo', { missing })
+	});
+
+export const removeTeamMember = (id: number, memberId: number) =>
+	askSignedIn('removeTeamMember', () =>
+		apiClient.delete(path`/api/v1/teams/${id}/members/${memberId}`, {
+			failure: refused('remove team member', { missing: 'Team or member not found', quoting: true })
+		})
+	);
+
+export const sendTeamInvitation = (id: number, email: string, role: TeamRole = 'Member') =>
+	askSignedIn('sendTeamInvitation', () =>
+		apiClient.post<InvitationReceipt>(
+			path`/api/v1/teams/${id}/invite`,
+			{ email, role },
+			{ failure: refused('send invitation', { missing, quoting: true }) }
+		)
+	);
+
+export const getTeamInvitationLink = (id: number) =>
+	askSignedIn('getTeamInvitationLink', () =>
+		apiClient.get<TeamInvitationLink>(path`/api/v1/teams/${id}/invitation-link`, {
+			failure: refused('get invitation link', { missing })
+		})
+	);
