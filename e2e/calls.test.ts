@@ -10,33 +10,25 @@ test.use({
 	}
 });
 
-async function switchCallsOn(page: Page, person: TestPerson) {
-	const { username, password } = person;
+/** Answers how to send requests in that person's name. */
+async function switchCallsOn(page: Page, { username, password }: TestPerson) {
 	const form = { username, password };
 	const login = await page.request.post('/api/v1/auth/login', { form });
 	const { access_token } = await login.json();
-	await page.request.patch('/api/v1/users/me/experiments/calls', {
-		data: { enabled: true },
-		headers: { Authorization: `Bearer ${access_token}` }
-	});
-	return async (method: string, address: string, data?: object) =>
-		(
-			await page.request.fetch(address, {
-				method,
-				data,
-				headers: { Authorization: `Bearer ${access_token}` }
-			})
-		).json();
+	const headers = { Authorization: `Bearer ${access_token}` };
+	const send = (method: string, address: string, data: object) =>
+		page.request.fetch(address, { method, data, headers });
+	await send('PATCH', '/api/v1/users/me/experiments/calls', { enabled: true });
+	return send;
 }
+
+type Diagnosed = { __qlCall: { getCallStats(): { inbound?: { packetsReceived: number } }[] } };
 
 /** How much sound has arrived from the other side so far. */
 const soundIn = (page: Page) =>
-	page.evaluate(async () => {
-		const { getCallStats } = (window as unknown as { __qlCall: { getCallStats(): never[] } })
-			.__qlCall;
-		return (getCallStats().at(-1) as { inbound?: { packetsReceived: number } })?.inbound
-			?.packetsReceived;
-	});
+	page.evaluate(
+		() => (window as unknown as Diagnosed).__qlCall.getCallStats().at(-1)?.inbound?.packetsReceived
+	);
 
 test('two people call each other, and the call survives what happens to it', async ({
 	app: ann,
@@ -100,7 +92,7 @@ test('two people call each other, and the call survives what happens to it', asy
 
 	// Signing out ends it for both
 	await boPage.getByRole('button', { name: 'Minimise call' }).click();
-	await boPage.getByRole('button', { name: 'Logout' }).first().click();
+	await boPage.getByRole('button', { name: 'Log out' }).first().click();
 	await expect(ann.locator('[data-call-screen]')).toHaveCount(0);
 	await theirs.close();
 });
