@@ -97,6 +97,7 @@ export class SignIn {
 	async #leave(token: string) {
 		// Read only now: a thought may have been on its way when this page opened
 		const tempId = this.#tempId || local.get(TEMP_ID_KEY);
+		if (tempId) console.log('[LOGIN] Found temp_id, claiming it');
 		const [user, claimed] = await Promise.all([
 			soon(getCurrentUser()),
 			tempId && soon(this.#claimCapture(tempId, token))
