@@ -148,6 +148,7 @@ export class SignIn {
 				mcpCallbackUrl(id),
 				{
 					headers: { Authorization: `Bearer ${token}`, Accept: 'application/json' },
+					silenceMs: 15_000,
 					failure: ({ status }, { body }) => refusalText(body) ?? `Status ${status}`
 				}
 			);
