@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { accounts } from './accounts/index.ts';
 import type { Signed } from './accounts/sessions.ts';
+import { calls } from './calls/index.ts';
 import { capture } from './capture/index.ts';
 import './documents/index.ts';
 import { mail } from './mail.ts';
@@ -26,7 +27,7 @@ backend.use(async (_c, next) => {
 	save();
 });
 
-const subjects = [accounts, organisation, meetings, tasks, capture, shell, search, mail];
+const subjects = [accounts, organisation, calls, meetings, tasks, capture, shell, search, mail];
 for (const subject of subjects) backend.route('/', subject);
 
 backend.notFound((c) =>

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { serve } from '@hono/node-server';
 import { backend, NOT_MINE } from './app.ts';
+import { mediaServer } from './calls/media.ts';
 import { whereDataLies } from './database.ts';
 import { howToSignIn } from './world.ts';
 
@@ -46,6 +47,7 @@ const server = serve({
 	}
 });
 
+server.on('upgrade', (request, socket, head) => mediaServer.upgrade(request, socket, head));
 server.on('listening', () =>
 	console.log(`
   Quillora runs at  http://localhost:${port}

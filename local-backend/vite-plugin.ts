@@ -10,8 +10,12 @@ export function localBackend(): Plugin {
 		async configureServer(server) {
 			if (process.env.VITEST) return;
 			const { backend, NOT_MINE } = await import('./app.ts');
+			const { mediaServer } = await import('./calls/media.ts');
 			const { howToSignIn } = await import('./world.ts');
 			const { whereDataLies } = await import('./database.ts');
+			server.httpServer?.on('upgrade', (request, socket, head: Buffer) =>
+				mediaServer.upgrade(request, socket, head)
+			);
 			server.httpServer?.once('listening', () =>
 				server.config.logger.info(`\n  ${howToSignIn}\n  ${whereDataLies}`)
 			);

@@ -10,15 +10,15 @@ import { people, personNamed, type Person } from '../world.ts';
 export type Signed = { Variables: { person: Person } };
 
 const key = secret('access tokens');
-const sign = (text: string) => createHmac('sha256', key).update(text).digest('base64url');
-const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
+export const sign = (text: string) => createHmac('sha256', key).update(text).digest('base64url');
+export const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
 
 function accessToken(person: Person, exp: number): string {
 	const text = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode({ sub: String(person.id), exp, jti: randomUUID() })}`;
 	return `${text}.${sign(text)}`;
 }
 
-function personOfToken(token: string): Person | undefined {
+export function personOfToken(token: string): Person | undefined {
 	const [head, body, signature = ''] = token.split('.');
 	const expected = sign(`${head}.${body}`);
 	const [given, right] = [Buffer.from(signature), Buffer.from(expected)];

@@ -15,7 +15,7 @@ import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { teamsOf, teamTable } from '../organisation/teams.ts';
 import { onNewOrganisation, onNewPerson, Table, type Person } from '../world.ts';
 
-type Meeting = {
+export type Meeting = {
 	id: number;
 	name: string;
 	description: string;
@@ -29,6 +29,8 @@ type Meeting = {
 };
 
 export const meetingTable = new Table<Meeting>('meetings', { project_id: null });
+
+export const hasRecording = (meeting: Meeting) => meeting.is_call;
 
 export const meetingSummary = ({ is_call: _call, with: _with, ...meeting }: Meeting) => meeting;
 

@@ -1,0 +1,35 @@
+import { randomUUID } from 'node:crypto';
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { hasRecording, maySee, meetingTable, type Meeting } from '../meetings/meetings.ts';
+import { bodyOf, refuse } from '../request.ts';
+import { fullName } from '../world.ts';
+import { identityOf } from './calls.ts';
+import { guestName, noteGuest, readInvite } from './guests.ts';
+import { inviteTo } from './media.ts';
+
+const roomOf = (meeting: Meeting) => `meeting-${meeting.id}`;
+
+/** Rooms in which the people of a meeting, and its guests, see and hear each other. */
+export const liveRooms = new Hono<Signed>();
+
+liveRooms.post('/api/v1/meetings/:id/live', signedIn, (c) => {
+	const person = c.get('person');
+	const meeting = meetingTable.get(c.req.param('id'));
+	if (!meeting || !maySee(person, meeting)) return refuse(404, 'No such meeting');
+	if (hasRecording(meeting)) return refuse(404, 'This meeting is over.');
+	const [room, identity] = [roomOf(meeting), identityOf(person)];
+	return c.json(inviteTo(c, { room, identity, name: fullName(person) }));
+});
+
+liveRooms.post('/api/v1/meetings/live/guest', async (c) => {
+	const { invite_token, display_name: name } = await bodyOf(
+		c,
+		v.object({ invite_token: v.string(), display_name: guestName })
+	);
+	const { meeting, live } = readInvite(invite_token) ?? refuse(401, 'This invite is not valid.');
+	if (!live || hasRecording(meeting)) return refuse(404, 'This meeting has no live room.');
+	noteGuest(meeting, name);
+	return c.json(inviteTo(c, { room: roomOf(meeting), identity: `guest-${randomUUID()}`, name }));
+});

@@ -1,0 +1,287 @@
+import { randomBytes } from 'node:crypto';
+import {
+	DisconnectReason,
+	ParticipantInfo,
+	ParticipantInfo_State,
+	Pong,
+	SessionDescription,
+	SignalRequest,
+	SignalResponse,
+	SignalTarget,
+	TrackInfo,
+	TrackPublishedResponse,
+	TrackType,
+	TrickleRequest,
+	type AddTrackRequest
+} from '@livekit/protocol';
+import {
+	MediaStream,
+	MediaStreamTrack,
+	type RTCIceCandidate,
+	type RTCRtpCodecParameters,
+	type RTCRtpTransceiver
+} from 'werift';
+import type { WebSocket } from 'ws';
+import { newConnection } from './connection.ts';
+import type { MediaRoom } from './room.ts';
+import { hasSeveralSizes, inOneSize, offeredTracks, preferCodecs } from './sdp.ts';
+
+export const newId = (prefix: string) => `${prefix}_${randomBytes(6).toString('hex')}`;
+
+/** Whom a token lets into which room. */
+export type Admission = { room: string; identity: string; name: string };
+
+/** A track that somebody publishes. */
+type Track = {
+	info: TrackInfo;
+	/** The client's own name for it */
+	cid: string;
+	wantedCodec?: string;
+	/** Its place in the connection, from the first offer that carries it */
+	mid?: string;
+	source?: MediaStreamTrack;
+	codec?: RTCRtpCodecParameters;
+	askForPicture?: () => void;
+};
+
+type Response = SignalResponse['message'];
+type Kind = NonNullable<Response['case']>;
+
+/** How loud somebody must be to count as speaking, in dB below the loudest possible sound */
+const SPEAKING_DB = 45;
+const SPEAKING_MS = 600;
+
+/** Somebody in a room: what they send arrives on `publisher`, what they get leaves on `subscriber`. */
+export class Participant {
+	readonly sid = newId('PA');
+	readonly identity: string;
+	/** What this person publishes, by track sid */
+	readonly tracks = new Map<string, Track>();
+	/** The copies of others' tracks that this person receives, by track sid */
+	readonly #received = new Map<string, MediaStreamTrack>();
+	readonly #publisher = newConnection();
+	readonly #subscriber = newConnection();
+	readonly #arrivals = new Map<RTCRtpTransceiver, MediaStreamTrack>();
+	readonly #joinedAt = BigInt(Math.floor(Date.now() / 1000));
+	readonly #room: MediaRoom;
+	readonly #name: string;
+	readonly #socket: WebSocket;
+	#spokeAt = 0;
+	#closed = false;
+	#offering = false;
+	#offerAgain = false;
+	#offers = 0;
+
+	constructor(room: MediaRoom, { identity, name }: Admission, socket: WebSocket) {
+		this.#room = room;
+		this.identity = identity;
+		this.#name = name;
+		this.#socket = socket;
+		this.#publisher.onIceCandidate.subscribe((c) => this.#trickle(c, SignalTarget.PUBLISHER));
+		this.#subscriber.onIceCandidate.subscribe((c) => this.#trickle(c, SignalTarget.SUBSCRIBER));
+		this.#publisher.onRemoteTransceiverAdded.subscribe((transceiver) =>
+			transceiver.onTrack.subscribe((track) => {
+				this.#arrivals.set(transceiver, track);
+				this.#arrived(track, transceiver);
+			})
+		);
+	}
+
+	get speaks() {
+		return Date.now() - this.#spokeAt < SPEAKING_MS;
+	}
+
+	info(state = ParticipantInfo_State.ACTIVE, disconnectReason = DisconnectReason.UNKNOWN_REASON) {
+		return new ParticipantInfo({
+			sid: this.sid,
+			identity: this.identity,
+			name: this.#name,
+			state,
+			disconnectReason,
+			joinedAt: this.#joinedAt,
+			permission: { canSubscribe: true, canPublish: true, canPublishData: true },
+			isPublisher: this.tracks.size > 0,
+			tracks: [...this.tracks.values()].map(({ info }) => info)
+		});
+	}
+
+	send<K extends Kind>(kind: K, value: Extract<Response, { case: K }>['value']) {
+		if (this.#socket.readyState !== this.#socket.OPEN) return;
+		const message = { case: kind, value } as Response;
+		this.#socket.send(new SignalResponse({ message }).toBinary());
+	}
+
+	async receive(data: Uint8Array) {
+		const { message } = SignalRequest.fromBinary(data);
+		switch (message.case) {
+			case 'offer':
+				return this.#answer(message.value);
+			case 'answer':
+				return this.#answered(message.value);
+			case 'trickle':
+				return this.#addCandidate(message.value);
+			case 'addTrack':
+				return this.#announce(message.value);
+			case 'mute': {
+				const track = this.tracks.get(message.value.sid);
+				if (!track) return;
+				track.info.muted = message.value.muted;
+				return this.#room.tellOthers(this);
+			}
+			case 'pingReq': {
+				const { timestamp: lastPingTimestamp } = message.value;
+				const timestamp = BigInt(Date.now());
+				return this.send('pongResp', new Pong({ lastPingTimestamp, timestamp }));
+			}
+			case 'leave':
+				return this.#room.remove(this, DisconnectReason.CLIENT_INITIATED);
+		}
+	}
+
+	#trickle(candidate: RTCIceCandidate | undefined, target: SignalTarget) {
+		if (!candidate) return;
+		const candidateInit = JSON.stringify(candidate.toJSON());
+		this.send('trickle', new TrickleRequest({ candidateInit, target }));
+	}
+
+	async #addCandidate({ candidateInit, target }: TrickleRequest) {
+		const candidate = JSON.parse(candidateInit);
+		// Browsers without a granted microphone hide their address; looking it up takes seconds
+		if (String(candidate.candidate).includes('.local ')) return;
+		const to = target === SignalTarget.PUBLISHER ? this.#publisher : this.#subscriber;
+		await to.addIceCandidate(candidate);
+	}
+
+	/** The client says what it will publish, and sends the offer that carries it next. */
+	#announce({ simulcastCodecs, ...request }: AddTrackRequest) {
+		const { cid, name, type, source, muted, width, height, stream } = request;
+		const sid = newId('TR');
+		const info = new TrackInfo({ sid, name, type, source, muted, width, height, stream });
+		this.tracks.set(sid, { info, cid, wantedCodec: simulcastCodecs[0]?.codec });
+		this.send('trackPublished', new TrackPublishedResponse({ cid, track: info }));
+		this.#room.tellOthers(this);
+	}
+
+	async #answer({ sdp: offer, id }: SessionDescription) {
+		if (hasSeveralSizes(offer))
+			console.error('[media] A picture in several sizes is not forwarded: set simulcast: false');
+		const sdp = inOneSize(offer);
+		const offered = offeredTracks(sdp);
+		for (const track of this.tracks.values()) {
+			if (offered.has(track.cid)) track.mid = offered.get(track.cid);
+			else if (track.mid !== undefined) this.#unpublish(track);
+		}
+		await this.#publisher.setRemoteDescription({ type: 'offer', sdp });
+		await this.#publisher.setLocalDescription(await this.#publisher.createAnswer());
+		const answer = preferCodecs(this.#publisher.localDescription!.sdp, (mid) => {
+			return [...this.tracks.values()].find((track) => track.mid === mid)?.wantedCodec;
+		});
+		this.send('answer', new SessionDescription({ type: 'answer', sdp: answer, id }));
+		// A transceiver that is used again brings no new track
+		for (const [transceiver, source] of this.#arrivals) this.#arrived(source, transceiver);
+	}
+
+	#unpublish(track: Track) {
+		this.tracks.delete(track.info.sid);
+		for (const other of this.#room.others(this)) other.drop(track.info.sid);
+		this.#room.tellOthers(this);
+	}
+
+	#arrived(source: MediaStreamTrack, transceiver: RTCRtpTransceiver) {
+		const track = [...this.tracks.values()].find(({ mid }) => mid === transceiver.mid);
+		if (!track || track.source) return;
+		track.source = source;
+		track.askForPicture = () => {
+			if (source.ssrc) void transceiver.receiver.sendRtcpPLI(source.ssrc);
+		};
+		source.onReceiveRtp.subscribe((packet, extensions) => {
+			if (!this.tracks.has(track.info.sid)) return;
+			// Only now is it known which of the codecs the browser chose
+			if (!track.codec) {
+				const { payloadType } = packet.header;
+				track.codec = transceiver.codecs.find((codec) => codec.payloadType === payloadType);
+				if (!track.codec) return;
+				for (const other of this.#room.others(this)) other.subscribe(this, track);
+			}
+			if (track.info.type === TrackType.AUDIO && !track.info.muted) this.#listen(extensions);
+			for (const other of this.#room.others(this)) {
+				const copy = other.#received.get(track.info.sid);
+				if (!copy) continue;
+				const forwarded = packet.clone();
+				// The sender's own would name a place in another connection, and the sound would be lost
+				forwarded.header.extensions = [];
+				copy.writeRtp(forwarded);
+			}
+		});
+	}
+
+	#listen(extensions: Record<string, { level?: number } | undefined> = {}) {
+		const level = extensions['urn:ietf:params:rtp-hdrext:ssrc-audio-level']?.level;
+		if (level !== undefined && level < SPEAKING_DB) this.#spokeAt = Date.now();
+	}
+
+	/** Begins to receive somebody's track, once it is known what it carries. */
+	subscribe(from: Participant, track: Track) {
+		const { codec, info } = track;
+		if (!codec || this.#received.has(info.sid)) return;
+		const kind = info.type === TrackType.AUDIO ? 'audio' : 'video';
+		const copy = new MediaStreamTrack({ kind, id: info.sid });
+		const stream = new MediaStream({ id: `${from.sid}|${info.sid}` });
+		const transceiver = this.#subscriber.addTransceiver(copy, {
+			direction: 'sendonly',
+			streams: [stream]
+		});
+		const wanted = codec.mimeType.toLowerCase();
+		// From the connection's own list, which has the payload types
+		transceiver.codecs = this.#subscriber.config.codecs[kind]!.filter(
+			({ mimeType }) => mimeType.toLowerCase() === wanted
+		);
+		if (kind === 'video') {
+			transceiver.sender.onPictureLossIndication.subscribe(() => track.askForPicture?.());
+			transceiver.sender.onReady.subscribe(() => track.askForPicture?.());
+		}
+		this.#received.set(info.sid, copy);
+		void this.#offer();
+	}
+
+	/**
+	 * The client learns from the update that the track is gone. Its place in the connection stays
+	 * open and silent: taken back, the browser would refuse or not hear what comes next.
+	 */
+	drop(trackSid: string) {
+		this.#received.delete(trackSid);
+	}
+
+	/** One offer at a time; what changes meanwhile goes into the next. */
+	async #offer() {
+		if (this.#closed) return;
+		if (this.#offering) {
+			this.#offerAgain = true;
+			return;
+		}
+		this.#offering = true;
+		this.#offerAgain = false;
+		try {
+			await this.#subscriber.setLocalDescription(await this.#subscriber.createOffer());
+		} catch (error) {
+			// Somebody who leaves in the middle has closed the connection
+			if (!this.#closed) console.error('[media]', error);
+			return;
+		}
+		const { sdp } = this.#subscriber.localDescription!;
+		this.send('offer', new SessionDescription({ type: 'offer', sdp, id: ++this.#offers }));
+	}
+
+	async #answered({ sdp }: SessionDescription) {
+		await this.#subscriber.setRemoteDescription({ type: 'answer', sdp });
+		this.#offering = false;
+		if (this.#offerAgain) await this.#offer();
+	}
+
+	close() {
+		this.#closed = true;
+		this.#socket.close();
+		void this.#publisher.close();
+		void this.#subscriber.close();
+	}
+}

@@ -1,0 +1,32 @@
+import { timingSafeEqual } from 'node:crypto';
+import { encode, sign } from '../accounts/sessions.ts';
+
+type Read<Claims> = { claims: Claims; expired: boolean };
+
+/** Signed texts of one kind that let their bearer in somewhere for a while, account or not. */
+export class Tickets<Claims extends object> {
+	readonly #kind: string;
+
+	constructor(kind: string) {
+		this.#kind = kind;
+	}
+
+	issue(claims: Claims, seconds: number): string {
+		const text = encode({ kind: this.#kind, claims, until: Date.now() + seconds * 1000 });
+		return `${text}.${sign(text)}`;
+	}
+
+	/** Nothing for a forged one, or one of another kind. */
+	read(ticket: string): Read<Claims> | undefined {
+		const [text = '', signature = ''] = ticket.split('.');
+		const [given, right] = [Buffer.from(signature), Buffer.from(sign(text))];
+		if (given.length !== right.length || !timingSafeEqual(given, right)) return;
+		const { kind, claims, until } = JSON.parse(Buffer.from(text, 'base64url').toString());
+		return kind === this.#kind ? { claims, expired: until < Date.now() } : undefined;
+	}
+
+	valid(ticket: string): Claims | undefined {
+		const read = this.read(ticket);
+		return read?.expired ? undefined : read?.claims;
+	}
+}
