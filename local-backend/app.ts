@@ -3,7 +3,7 @@ import { accounts } from './accounts/index.ts';
 import type { Signed } from './accounts/sessions.ts';
 import { calls } from './calls/index.ts';
 import { capture } from './capture/index.ts';
-import './documents/index.ts';
+import { documents } from './documents/index.ts';
 import { mail } from './mail.ts';
 import { meetings } from './meetings/meetings.ts';
 import { organisation } from './organisation/index.ts';
@@ -27,7 +27,18 @@ backend.use(async (_c, next) => {
 	save();
 });
 
-const subjects = [accounts, organisation, calls, meetings, tasks, capture, shell, search, mail];
+const subjects = [
+	accounts,
+	organisation,
+	calls,
+	meetings,
+	tasks,
+	capture,
+	documents,
+	shell,
+	search,
+	mail
+];
 for (const subject of subjects) backend.route('/', subject);
 
 backend.notFound((c) =>

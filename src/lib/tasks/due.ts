@@ -2,14 +2,16 @@ import { parseTime } from '../time.ts';
 
 const DAY_MS = 24 * 3600_000;
 
-/** A bare date, or midnight in UTC or without a zone, which is how a picked day is kept */
-const pickedDay = /^(\d{4})-(\d\d)-(\d\d)(?:[T ]00:00(?::00(?:\.0+)?)?(?:Z|[+-]00:?00)?)?$/i;
+const picked = /^(\d{4}-\d\d-\d\d)(?:[T ]00:00(?::00(?:\.0+)?)?(?:Z|[+-]00:?00)?)?$/i;
+
+/** The calendar day that somebody picked: a bare date, or midnight in UTC or without a zone. */
+export const pickedDay = (text: string | null | undefined) => picked.exec(text ?? '')?.[1];
 
 /** When a task is due. A picked day begins at midnight here, wherever "here" is. */
 export function dueTime(text: string | null | undefined): Date | null {
+	const day = pickedDay(text);
 	const time = parseTime(text);
-	const [, year, month, day] = (time && pickedDay.exec(text!)) ?? [];
-	return day ? new Date(Number(year), Number(month) - 1, Number(day)) : time;
+	return time && day ? new Date(`${day}T00:00`) : time;
 }
 
 const startOfDay = (time: Date | number) => new Date(time).setHours(0, 0, 0, 0);
