@@ -24,7 +24,7 @@ async function request<Answer>(
 		method,
 		// A form's type carries its boundary, which only the runtime knows
 		headers: isForm ? {} : { 'Content-Type': 'application/json' },
-		...(body !== undefined && { body: isForm ? body : JSON.stringify(body) })
+		...(body != null && { body: isForm ? body : JSON.stringify(body) })
 	});
 	if (!response.ok) {
 		const text = await response.text().catch(() => '');
@@ -44,7 +44,7 @@ async function request<Answer>(
 
 /**
  * The client for every request with a sign-in: answers the parsed body, `{}` for an empty one, or
- * throws an `ApiError` in the backend's words.
+ * throws an `ApiError` in the backend's words. A body of null sends none.
  */
 export const apiClient = {
 	get: <Answer = unknown>(path: string, options?: RequestOptions) =>
