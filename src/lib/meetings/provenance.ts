@@ -45,6 +45,10 @@ export const hasProvenance = (provenance: AiProvenance | null | undefined): bool
 		provenance.fallbackReason
 	);
 
+/** The provenance if it tells anything, so that another source can be asked instead. */
+export const informative = (provenance: AiProvenance) =>
+	hasProvenance(provenance) ? provenance : null;
+
 /** Reads any of the shapes in which the backend tells who wrote something. */
 export function normalizeProvenance(value: unknown): AiProvenance {
 	const raw = toRecord(value);

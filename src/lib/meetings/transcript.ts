@@ -14,3 +14,10 @@ export type TranscriptSegment = {
 	person?: string | null;
 	text: string;
 };
+
+/** The seconds of "01:05" or "00:01:05"; any other text is the start. */
+export function parseClockTime(time: string | null | undefined): number {
+	const parts = (time ?? '').split(':').map((part) => parseInt(part, 10));
+	if (parts.length < 2 || parts.length > 3 || parts.some(Number.isNaN)) return 0;
+	return parts.reduce((seconds, part) => seconds * 60 + part, 0);
+}
