@@ -1,4 +1,5 @@
 import { error, redirect } from '@sveltejs/kit';
+import { messageOf } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { fetchUser } from '#lib/auth/current-user.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
@@ -20,8 +21,7 @@ export const load: PageLoad = async ({ params: { id }, url, untrack }) => {
 		meeting = await fetchMeeting(id);
 	} catch (failure) {
 		console.error('Error loading meeting:', failure);
-		const message = failure instanceof Error && failure.message;
-		error(404, message || 'Could not load meeting data');
+		error(404, messageOf(failure, 'Could not load meeting data'));
 	}
 	return { meetingId: id, userId, meeting, user, notifications };
 };

@@ -11,7 +11,7 @@ import { isDone, resolveMeetingStatus, stepOf, viewOf, type View } from './proce
 import * as meetingRequests from './requests.ts';
 
 const POLL_MS = 5000;
-const ANSWER_MS = 20_000;
+const SILENCE_MS = 20_000;
 const MOST_FAILURES = 3;
 const CLOCK_MS = 30_000;
 const STUCK_AFTER_MS = 600_000;
@@ -124,8 +124,7 @@ export class OpenMeeting {
 	async refresh(): Promise<boolean> {
 		const turn = ++this.#asked;
 		try {
-			const signal = AbortSignal.timeout(ANSWER_MS);
-			const record = await this.#requests.fetchMeeting(this.id, { signal });
+			const record = await this.#requests.fetchMeeting(this.id, { silenceMs: SILENCE_MS });
 			if (this.#isOpen && turn >= this.#oldest) {
 				this.#oldest = turn;
 				await this.#show(record, turn);
