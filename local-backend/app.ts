@@ -5,7 +5,8 @@ import { calls } from './calls/index.ts';
 import { capture } from './capture/index.ts';
 import './documents/index.ts';
 import { mail } from './mail.ts';
-import { meetings } from './meetings/meetings.ts';
+import { media } from './media/index.ts';
+import { meetings } from './meetings/index.ts';
 import { organisation } from './organisation/index.ts';
 import { Refusal } from './request.ts';
 import { search } from './search.ts';
@@ -27,7 +28,18 @@ backend.use(async (_c, next) => {
 	save();
 });
 
-const subjects = [accounts, organisation, calls, meetings, tasks, capture, shell, search, mail];
+const subjects = [
+	accounts,
+	organisation,
+	calls,
+	media,
+	meetings,
+	tasks,
+	capture,
+	shell,
+	search,
+	mail
+];
 for (const subject of subjects) backend.route('/', subject);
 
 backend.notFound((c) =>

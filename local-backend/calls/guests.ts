@@ -4,11 +4,11 @@ import type { GuestRecap, InvitePreview } from '../../src/lib/calls/guest.ts';
 import type { Signed } from '../accounts/sessions.ts';
 import { readThoughts } from '../capture/thoughts.ts';
 import { sendMail } from '../mail.ts';
-import { maySee, meetingTable, type Meeting } from '../meetings/meetings.ts';
+import { maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { Table } from '../store.ts';
 import { fullName, people } from '../world.ts';
-import { Tickets } from './tickets.ts';
+import { Tickets } from '../accounts/tickets.ts';
 
 const DAY = 24 * 3600;
 
@@ -27,7 +27,7 @@ const guestTable = new Table<{
 export const guestName = v.pipe(v.string(), v.trim(), v.nonEmpty('Enter a name'), v.maxLength(100));
 
 /** Somebody who comes back, or tries twice, is still one guest. */
-export function noteGuest({ id }: Meeting, name: string, email: string | null = null) {
+export function noteGuest({ id }: MeetingRow, name: string, email: string | null = null) {
 	const [known] = guestTable.list(
 		(guest) =>
 			guest.meeting_id === id &&
@@ -38,19 +38,19 @@ export function noteGuest({ id }: Meeting, name: string, email: string | null = 
 	else if (email) known.email = email;
 }
 
-function participantsOf(meeting: Meeting): (string | null)[] {
+function participantsOf(meeting: MeetingRow): (string | null)[] {
 	const members = people.list((person) => person.verified && maySee(person, meeting));
 	const guests = guestTable.list((guest) => guest.meeting_id === meeting.id);
 	return [...members, ...guests].map(({ email }) => email?.toLowerCase() ?? null);
 }
 
-export function readInvite(token: string): { meeting: Meeting; live: boolean } | undefined {
+export function readInvite(token: string): { meeting: MeetingRow; live: boolean } | undefined {
 	const invite = invites.valid(token);
 	const meeting = meetingTable.get(invite?.meeting_id ?? 0);
 	return meeting && { meeting, live: invite!.live };
 }
 
-const recapPath = (meeting: Meeting, email: string, seconds = 7 * DAY) =>
+const recapPath = (meeting: MeetingRow, email: string, seconds = 7 * DAY) =>
 	`/guest/claim/${recaps.issue({ meeting_id: meeting.id, email }, seconds)}`;
 
 /** People who come to a meeting, or read what became of it, by a link in place of an account. */

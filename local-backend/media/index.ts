@@ -1,0 +1,11 @@
+import { Hono } from 'hono';
+import type { Signed } from '../accounts/sessions.ts';
+import { mediaRoutes } from './media-routes.ts';
+import { recordings } from './recordings.ts';
+import { templateRoutes } from './templates.ts';
+
+/** Recordings and notes: how they arrive, what is made of them, and how they are played. */
+export const media: Hono<Signed> = new Hono<Signed>()
+	.route('/', recordings)
+	.route('/', templateRoutes)
+	.route('/', mediaRoutes);
