@@ -101,7 +101,7 @@ const takeStep = later('work on a recording', async (id): Promise<void> => {
 });
 
 /** Works on a recording from the given step on; what is under way begins there again. */
-export function process(meeting: MeetingRow, from: Step = 'transcribing') {
+export function workOn(meeting: MeetingRow, from: Step = 'transcribing') {
 	const isUnderWay = isAtWork(meeting);
 	meeting.state = from;
 	meeting.error = null;

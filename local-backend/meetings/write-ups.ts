@@ -1,7 +1,7 @@
 import type { AnalysisCard, AnalysisModel } from '../../src/lib/meetings/analysis-card.ts';
 import type { ImpactProposal } from '../../src/lib/meetings/insights.ts';
 import type { ArtifactKey } from '../../src/lib/meetings/provenance.ts';
-import { attendeesOf, touch, type MeetingRow } from './meetings.ts';
+import { attendeesOf, mediaOf, touch, type MeetingRow } from './meetings.ts';
 import { readConversation, topicsOf, type Finding, type Segment } from './findings.ts';
 import { Table } from '../store.ts';
 import { fullName, people } from '../world.ts';
@@ -108,8 +108,7 @@ const clock = (seconds: number | null) =>
 		? ''
 		: `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
 
-const bullets = (findings: Finding[], otherwise = '') =>
-	findings.map(({ title }) => `- ${title}`).join('\n') || otherwise;
+const bullets = (findings: Finding[]) => findings.map(({ title }) => `- ${title}`).join('\n');
 
 const listed = (names: string[]) =>
 	new Intl.ListFormat('en', { type: 'conjunction' }).format(names);
@@ -129,13 +128,18 @@ function overview(meeting: MeetingRow): string {
 	return topics.length ? `${who} mostly about ${listed(topics)}.` : `${who} about one thing.`;
 }
 
+const prose = (findings: Finding[]) =>
+	findings.map(({ title }) => (/[.?!…]$/.test(title) ? title : `${title}.`)).join(' ');
+
 export function writeSummary(meeting: MeetingRow) {
 	const writeUp = writeUpFor(meeting);
 	const findings = findingsOf(meeting);
+	const isPlain = mediaOf(meeting)?.processing_config.summary_format === 'plain_text';
+	const write = isPlain ? prose : bullets;
 	writeUp.summary = (
 		section('Overview', overview(meeting)) +
-		section('Key points', bullets(ofType(findings, 'log', 'idea').filter(longEnough).slice(0, 6))) +
-		section('Open questions', bullets(ofType(findings, 'question', 'research')))
+		section('Key points', write(ofType(findings, 'log', 'idea').filter(longEnough).slice(0, 6))) +
+		section('Open questions', write(ofType(findings, 'question', 'research')))
 	).trim();
 	sign(writeUp, 'summary');
 	touch(meeting);
@@ -174,12 +178,12 @@ export function writeAnalysis(meeting: MeetingRow, model?: AnalysisModel) {
 		{
 			title: 'Decisions',
 			card_type: 'decisions',
-			notes: bullets(ofType(findings, 'decision'), 'Nothing was decided.')
+			notes: bullets(ofType(findings, 'decision')) || 'Nothing was decided.'
 		},
 		{
 			title: 'Key information',
 			card_type: 'key_information',
-			notes: bullets(ofType(findings, 'log').filter(longEnough), 'Nothing stood out.')
+			notes: bullets(ofType(findings, 'log').filter(longEnough)) || 'Nothing stood out.'
 		},
 		{ title: 'The meeting', card_type: 'meeting_meta', notes: overview(meeting) },
 		{
