@@ -3,7 +3,6 @@ import * as v from 'valibot';
 import type { GuestRecap, InvitePreview } from '../../src/lib/calls/guest.ts';
 import type { Signed } from '../accounts/sessions.ts';
 import { sendMail } from '../mail.ts';
-import { pointsOf } from '../meetings/action-points.ts';
 import { maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
 import { speakerName, writeUpOf, type WriteUp } from '../meetings/write-ups.ts';
 import { bodyOf, refuse } from '../request.ts';
@@ -87,7 +86,7 @@ guests.get('/api/v1/guest/claim/:token', (c) => {
 		meeting_date: meeting.date,
 		participant_count: participants.length,
 		summary: writeUp ? withoutMarks(writeUp.summary) : meeting.description,
-		action_items: pointsOf(meeting).map(({ description: title }) => ({ title })),
+		action_items: writeUp?.points.map(({ description: title }) => ({ title })),
 		transcript: writeUp && transcriptText(writeUp)
 	} satisfies GuestRecap);
 });

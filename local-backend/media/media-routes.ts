@@ -2,7 +2,6 @@ import { Hono, type Context } from 'hono';
 import * as v from 'valibot';
 import type { MediaProcessingStatus } from '../../src/lib/meetings/media-status.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { pointsOf } from '../meetings/action-points.ts';
 import { folderFor } from '../meetings/folders.ts';
 import { mediaOf, meetingFor, statusOf, type MeetingRow } from '../meetings/meetings.ts';
 import { asHtml } from '../meetings/record.ts';
@@ -66,7 +65,7 @@ function statusRecord(c: Context<Signed>): MediaProcessingStatus {
 			notes,
 			lastEdit: lastEdit ?? undefined
 		})),
-		action_items: pointsOf(meeting).map(({ description, role, state }) => ({
+		action_items: writeUp?.points.map(({ description, role, state }) => ({
 			description,
 			role,
 			state

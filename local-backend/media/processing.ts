@@ -1,7 +1,8 @@
 import type { MediaProcessingStatus } from '../../src/lib/meetings/media-status.ts';
-import { dropActionPoints, findActionPoints } from '../meetings/action-points.ts';
+import { findActionPoints } from '../meetings/action-points.ts';
 import { mediaOf, meetingTable, touch, type MeetingRow } from '../meetings/meetings.ts';
 import {
+	findingsOf,
 	writeAnalysis,
 	writeDecisions,
 	writeInsights,
@@ -63,18 +64,20 @@ async function transcribe(meeting: MeetingRow, media: MediaRow) {
 function summarize(meeting: MeetingRow, media: MediaRow) {
 	const settings = settingsOf(media);
 	const writeUp = writeUpFor(meeting);
-	if (settings.summarization) writeSummary(meeting);
+	const findings = findingsOf(meeting);
+	if (settings.summarization) writeSummary(meeting, findings);
 	else writeUp.summary = '';
-	if (settings.key_decisions) writeDecisions(meeting);
+	if (settings.key_decisions) writeDecisions(meeting, findings);
 	else writeUp.key_decisions = '';
-	if (settings.meeting_minutes) writeMinutes(meeting);
-	writeAnalysis(meeting);
+	if (settings.meeting_minutes) writeMinutes(meeting, findings);
+	writeAnalysis(meeting, undefined, findings);
 }
 
 function extract(meeting: MeetingRow, media: MediaRow) {
-	if (settingsOf(media).action_points) findActionPoints(meeting);
-	else dropActionPoints(meeting);
-	writeInsights(meeting);
+	const findings = findingsOf(meeting);
+	if (settingsOf(media).action_points) findActionPoints(meeting, findings);
+	else writeUpFor(meeting).points = [];
+	writeInsights(meeting, findings);
 }
 
 const work: Partial<Record<Step, (meeting: MeetingRow, media: MediaRow) => unknown>> = {

@@ -24,10 +24,10 @@ export function folderIn(place: Place, name: string): FolderRow {
 	const { parent_id, user_id, team_id } = place;
 	const [known] = folderTable.list(
 		(folder) =>
-			folder.name.toLowerCase() === name.toLowerCase() &&
 			folder.parent_id === parent_id &&
 			folder.user_id === user_id &&
-			folder.team_id === team_id
+			folder.team_id === team_id &&
+			folder.name.toLowerCase() === name.toLowerCase()
 	);
 	const now = new Date().toISOString();
 	const folder_type = team_id === null ? 'private' : 'team';

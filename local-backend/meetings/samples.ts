@@ -5,7 +5,7 @@ import { contactNamed, contactsOf, linkContact } from '../organisation/contacts.
 import { sampleProject } from '../organisation/projects.ts';
 import { fullName, onNewOrganisation, onNewPerson, type Person } from '../world.ts';
 import { addContract } from '../documents/contracts.ts';
-import { makeTask, pointsOf } from './action-points.ts';
+import { makeTask } from './action-points.ts';
 import { folderIn, teamPlace } from './folders.ts';
 import { addMeeting, type MeetingRow } from './meetings.ts';
 import { writeMinutes, writeUpFor } from './write-ups.ts';
@@ -134,7 +134,7 @@ onNewOrganisation((founder) => {
 		[fullName(founder), 'Jonas Weber']
 	);
 	writeMinutes(kickoff);
-	makeTask(founder, kickoff, pointsOf(kickoff)[0]!);
+	makeTask(founder, kickoff, writeUpFor(kickoff).points[0]!);
 	addContract(founder, {
 		title: 'Website for Holm Coffee',
 		contract_type: 'service_agreement',

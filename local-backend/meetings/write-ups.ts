@@ -1,3 +1,4 @@
+import type { ActionPoint } from '../../src/lib/meetings/action-point.ts';
 import type { AnalysisCard, AnalysisModel } from '../../src/lib/meetings/analysis-card.ts';
 import type { ImpactProposal } from '../../src/lib/meetings/insights.ts';
 import type { ArtifactKey } from '../../src/lib/meetings/provenance.ts';
@@ -22,6 +23,21 @@ export type ProposalRow = Pick<ImpactProposal, 'title' | 'detail' | 'state' | 'e
 	task_id: number | null;
 };
 
+/** Something that somebody promised. Its number is its own within the meeting, and never given again. */
+export type PointRow = {
+	id: number;
+	segment_id: number | null;
+	timestamp_s: number | null;
+	description: string;
+	/** Who should do it */
+	role: string | null;
+	state: ActionPoint['status'];
+	due_date: string | null;
+	task_id: number | null;
+	/** Written or changed by a person, so that it outlives a new reading */
+	is_own: boolean;
+};
+
 /** What a meeting came to: its words, and what was made of them. Long texts are markdown. */
 export type WriteUp = {
 	id: number;
@@ -31,6 +47,8 @@ export type WriteUp = {
 	summary: string;
 	key_decisions: string;
 	meeting_minutes: string;
+	points: PointRow[];
+	last_point_id: number;
 	cards: AnalysisCard[];
 	topics: string[];
 	highlights: Highlight[];
@@ -53,6 +71,8 @@ export function writeUpFor(meeting: MeetingRow): WriteUp {
 		summary: '',
 		key_decisions: '',
 		meeting_minutes: '',
+		points: [],
+		last_point_id: 0,
 		cards: [],
 		topics: [],
 		highlights: [],
@@ -99,7 +119,7 @@ const writerNamed = (model?: AnalysisModel | string): Writer => ({
 	fallback_used: false
 });
 
-function sign(writeUp: WriteUp, artifact: ArtifactKey, writer = writerNamed()) {
+export function sign(writeUp: WriteUp, artifact: ArtifactKey, writer = writerNamed()) {
 	writeUp.written_by = { ...writeUp.written_by, [artifact]: writer };
 }
 
@@ -131,9 +151,8 @@ function overview(meeting: MeetingRow): string {
 const prose = (findings: Finding[]) =>
 	findings.map(({ title }) => (/[.?!…]$/.test(title) ? title : `${title}.`)).join(' ');
 
-export function writeSummary(meeting: MeetingRow) {
+export function writeSummary(meeting: MeetingRow, findings = findingsOf(meeting)) {
 	const writeUp = writeUpFor(meeting);
-	const findings = findingsOf(meeting);
 	const isPlain = mediaOf(meeting)?.processing_config.summary_format === 'plain_text';
 	const write = isPlain ? prose : bullets;
 	writeUp.summary = (
@@ -145,9 +164,9 @@ export function writeSummary(meeting: MeetingRow) {
 	touch(meeting);
 }
 
-export function writeDecisions(meeting: MeetingRow) {
+export function writeDecisions(meeting: MeetingRow, findings = findingsOf(meeting)) {
 	const writeUp = writeUpFor(meeting);
-	writeUp.key_decisions = ofType(findingsOf(meeting), 'decision')
+	writeUp.key_decisions = ofType(findings, 'decision')
 		.map(({ title, segment }) => {
 			const at = clock(segment.start);
 			return `- **${title}**${at && ` (${at})`}`;
@@ -156,9 +175,8 @@ export function writeDecisions(meeting: MeetingRow) {
 	sign(writeUp, 'key_decisions');
 }
 
-export function writeMinutes(meeting: MeetingRow) {
+export function writeMinutes(meeting: MeetingRow, findings = findingsOf(meeting)) {
 	const writeUp = writeUpFor(meeting);
-	const findings = findingsOf(meeting);
 	const present = speakersOf(writeUp);
 	writeUp.meeting_minutes = (
 		`# ${meeting.name}\n\n` +
@@ -171,9 +189,12 @@ export function writeMinutes(meeting: MeetingRow) {
 	touch(meeting);
 }
 
-export function writeAnalysis(meeting: MeetingRow, model?: AnalysisModel) {
+export function writeAnalysis(
+	meeting: MeetingRow,
+	model?: AnalysisModel,
+	findings = findingsOf(meeting)
+) {
 	const writeUp = writeUpFor(meeting);
-	const findings = findingsOf(meeting);
 	const cards: AnalysisCard[] = [
 		{
 			title: 'Decisions',
@@ -207,11 +228,11 @@ const outcomes: Record<string, string> = {
 };
 
 /** Highlights, and for what nobody took on, a task that could come of it. */
-export function writeInsights(meeting: MeetingRow) {
+export function writeInsights(meeting: MeetingRow, findings = findingsOf(meeting)) {
 	const writeUp = writeUpFor(meeting);
-	const findings = findingsOf(meeting).filter(({ type }) => type in outcomes);
+	const notable = findings.filter(({ type }) => type in outcomes);
 	writeUp.topics = topicsOf(writeUp.segments);
-	writeUp.highlights = findings.slice(0, 8).map(({ title, type, segment }, position) => ({
+	writeUp.highlights = notable.slice(0, 8).map(({ title, type, segment }, position) => ({
 		id: position + 1,
 		title,
 		topic: outcomes[type]!,
