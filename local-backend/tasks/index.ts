@@ -27,7 +27,7 @@ const optionalText = v.optional(v.nullable(v.string()), null);
 const optionalId = v.optional(v.nullable(v.number()), null);
 
 const newTask = v.object({
-	title: v.pipe(v.string(), v.trim(), v.nonEmpty('A task needs a title')),
+	title: filled('A task needs a title'),
 	description: optionalText,
 	user_notes: optionalText,
 	due_date: optionalText,
