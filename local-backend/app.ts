@@ -3,7 +3,7 @@ import { accounts } from './accounts/index.ts';
 import type { Signed } from './accounts/sessions.ts';
 import { calls } from './calls/index.ts';
 import { capture } from './capture/index.ts';
-import './documents/index.ts';
+import { documents } from './documents/index.ts';
 import { mail } from './mail.ts';
 import { media } from './media/index.ts';
 import { meetings } from './meetings/index.ts';
@@ -20,7 +20,8 @@ export const NOT_MINE = 'X-Not-Backend';
 
 export const backend = new Hono<Signed>({ strict: false });
 
-backend.get('/health', (c) => c.json({ status: 'ok' }));
+for (const path of ['/health', '/api/v1/health'])
+	backend.get(path, (c) => c.json({ status: 'ok' }));
 
 // Nobody is told "done" before it is kept
 backend.use(async (_c, next) => {
@@ -35,6 +36,7 @@ const subjects = [
 	media,
 	meetings,
 	tasks,
+	documents,
 	capture,
 	shell,
 	search,

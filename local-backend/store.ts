@@ -114,7 +114,9 @@ export class Table<T extends { id: number }> {
 	}
 
 	list(wanted: (row: T) => boolean = () => true): T[] {
-		return [...this.#rows.values()].filter(wanted);
+		const found: T[] = [];
+		for (const row of this.#rows.values()) if (wanted(row)) found.push(row);
+		return found;
 	}
 
 	remove(id: number | string): boolean {

@@ -2,9 +2,9 @@ import { Hono } from 'hono';
 import * as v from 'valibot';
 import type { GuestRecap, InvitePreview } from '../../src/lib/calls/guest.ts';
 import type { Signed } from '../accounts/sessions.ts';
-import { readThoughts } from '../capture/thoughts.ts';
 import { sendMail } from '../mail.ts';
 import { maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
+import { speakerName, writeUpOf, type WriteUp } from '../meetings/write-ups.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { Table } from '../store.ts';
 import { fullName, people } from '../world.ts';
@@ -53,6 +53,14 @@ export function readInvite(token: string): { meeting: MeetingRow; live: boolean 
 const recapPath = (meeting: MeetingRow, email: string, seconds = 7 * DAY) =>
 	`/guest/claim/${recaps.issue({ meeting_id: meeting.id, email }, seconds)}`;
 
+/** The page of a recap shows plain text. */
+const withoutMarks = (markdown: string) => markdown.replace(/^#+ |\*\*/gm, '');
+
+const transcriptText = (writeUp: WriteUp) =>
+	writeUp.segments
+		.map(({ speaker, text }) => [speakerName(writeUp, speaker), text].filter(Boolean).join(': '))
+		.join('\n');
+
 /** People who come to a meeting, or read what became of it, by a link in place of an account. */
 export const guests = new Hono<Signed>();
 
@@ -72,18 +80,14 @@ guests.get('/api/v1/guest/claim/:token', (c) => {
 	if (!recap || !meeting) return refuse(401, 'This link has expired.');
 	const participants = participantsOf(meeting);
 	if (!participants.includes(recap.email)) return refuse(403, 'You did not take part.');
+	const writeUp = writeUpOf(meeting);
 	return c.json({
 		meeting_name: meeting.name,
 		meeting_date: meeting.date,
 		participant_count: participants.length,
-		summary: meeting.description,
-		action_items: readThoughts(meeting.description)
-			.filter(({ atom_type }) => atom_type === 'task')
-			.map(({ title, content }) => ({
-				title,
-				description: content === title ? undefined : content
-			})),
-		transcript: ''
+		summary: writeUp ? withoutMarks(writeUp.summary) : meeting.description,
+		action_items: writeUp?.points.map(({ description: title }) => ({ title })),
+		transcript: writeUp && transcriptText(writeUp)
 	} satisfies GuestRecap);
 });
 

@@ -2,8 +2,7 @@ import { Hono, type Context } from 'hono';
 import * as v from 'valibot';
 import type { MediaProcessingStatus } from '../../src/lib/meetings/media-status.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { pointsOf } from '../meetings/action-points.ts';
-import { folderTable } from '../meetings/folders.ts';
+import { folderFor } from '../meetings/folders.ts';
 import { mediaOf, meetingFor, statusOf, type MeetingRow } from '../meetings/meetings.ts';
 import { asHtml } from '../meetings/record.ts';
 import { segmentRecord } from '../meetings/transcript.ts';
@@ -12,7 +11,7 @@ import { teamsOf, teamTable } from '../organisation/teams.ts';
 import { bodyOf, filled, jsonBody, refuse } from '../request.ts';
 import { fullName, people } from '../world.ts';
 import type { MediaRow } from './media.ts';
-import { isAtWork, process, stageFlags } from './processing.ts';
+import { isAtWork, stageFlags, workOn } from './processing.ts';
 import { addressesFor } from './recordings.ts';
 import { templateNamed, usedConfig } from './templates.ts';
 
@@ -47,7 +46,7 @@ function statusRecord(c: Context<Signed>): MediaProcessingStatus {
 		media_file: media.filename,
 		file_type: media.file?.type,
 		privacy: meeting.team_id === null ? 'Private' : 'Team',
-		folder: folderTable.get(meeting.folder_id ?? 0)?.name,
+		folder: folderFor(person, meeting)?.name,
 		teams: teamsOf(person).map((team) => team.name),
 		assigned_team: teamTable.get(meeting.team_id ?? 0)?.name,
 		media_type: media.kind,
@@ -66,7 +65,7 @@ function statusRecord(c: Context<Signed>): MediaProcessingStatus {
 			notes,
 			lastEdit: lastEdit ?? undefined
 		})),
-		action_items: pointsOf(meeting).map(({ description, role, state }) => ({
+		action_items: writeUp?.points.map(({ description, role, state }) => ({
 			description,
 			role,
 			state
@@ -79,7 +78,7 @@ for (const address of ['/api/v1/media/:key/status', '/api/v1/media/document/:key
 mediaRoutes.get('/api/v1/media/:key', signedIn, (c) => c.json(statusRecord(c)));
 
 mediaRoutes.post('/api/v1/media/direct-process/:key', signedIn, (c) => {
-	process(named(c).meeting);
+	workOn(named(c).meeting);
 	return c.json({ status: 'processing' });
 });
 
@@ -91,7 +90,7 @@ mediaRoutes.post('/api/v1/media/:key/reprocess', signedIn, async (c) => {
 		if (template_id) media.template_id = String(template_id);
 		media.processing_config = chosen;
 	}
-	process(meeting);
+	workOn(meeting);
 	return c.json({ status: 'processing' });
 });
 
@@ -102,6 +101,6 @@ mediaRoutes.post('/api/v1/media/:key/retranscribe', signedIn, async (c) => {
 	const { language } = await bodyOf(c, v.object({ language: filled('language is missing') }));
 	if (isAtWork(meeting)) refuse(409, 'This meeting is being processed already');
 	media.wanted_language = language;
-	process(meeting);
+	workOn(meeting);
 	return c.json({ status: 'processing' });
 });

@@ -1,7 +1,8 @@
 import type { MediaProcessingStatus } from '../../src/lib/meetings/media-status.ts';
-import { dropActionPoints, findActionPoints } from '../meetings/action-points.ts';
+import { findActionPoints } from '../meetings/action-points.ts';
 import { mediaOf, meetingTable, touch, type MeetingRow } from '../meetings/meetings.ts';
 import {
+	findingsOf,
 	writeAnalysis,
 	writeDecisions,
 	writeInsights,
@@ -63,18 +64,20 @@ async function transcribe(meeting: MeetingRow, media: MediaRow) {
 function summarize(meeting: MeetingRow, media: MediaRow) {
 	const settings = settingsOf(media);
 	const writeUp = writeUpFor(meeting);
-	if (settings.summarization) writeSummary(meeting);
+	const findings = findingsOf(meeting);
+	if (settings.summarization) writeSummary(meeting, findings);
 	else writeUp.summary = '';
-	if (settings.key_decisions) writeDecisions(meeting);
+	if (settings.key_decisions) writeDecisions(meeting, findings);
 	else writeUp.key_decisions = '';
-	if (settings.meeting_minutes) writeMinutes(meeting);
-	writeAnalysis(meeting);
+	if (settings.meeting_minutes) writeMinutes(meeting, findings);
+	writeAnalysis(meeting, undefined, findings);
 }
 
 function extract(meeting: MeetingRow, media: MediaRow) {
-	if (settingsOf(media).action_points) findActionPoints(meeting);
-	else dropActionPoints(meeting);
-	writeInsights(meeting);
+	const findings = findingsOf(meeting);
+	if (settingsOf(media).action_points) findActionPoints(meeting, findings);
+	else writeUpFor(meeting).points = [];
+	writeInsights(meeting, findings);
 }
 
 const work: Partial<Record<Step, (meeting: MeetingRow, media: MediaRow) => unknown>> = {
@@ -101,7 +104,7 @@ const takeStep = later('work on a recording', async (id): Promise<void> => {
 });
 
 /** Works on a recording from the given step on; what is under way begins there again. */
-export function process(meeting: MeetingRow, from: Step = 'transcribing') {
+export function workOn(meeting: MeetingRow, from: Step = 'transcribing') {
 	const isUnderWay = isAtWork(meeting);
 	meeting.state = from;
 	meeting.error = null;

@@ -1,59 +1,51 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
-import type { ActionPoint } from '../../src/lib/meetings/action-point.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { addTask, taskTable } from '../tasks/tasks.ts';
-import { Table, type Person } from '../world.ts';
+import type { Person } from '../world.ts';
 import { meetingFor, type MeetingRow } from './meetings.ts';
-import { findingsOf, writeUpFor, writeUpOf } from './write-ups.ts';
-
-type PointRow = {
-	id: number;
-	meeting_id: number;
-	segment_id: number | null;
-	timestamp_s: number | null;
-	description: string;
-	/** Who should do it */
-	role: string | null;
-	state: ActionPoint['status'];
-	due_date: string | null;
-	task_id: number | null;
-	/** Written or changed by a person, so that it outlives a new reading */
-	is_own: boolean;
-};
-
-const table = new Table<PointRow>('action_points');
-
-export const pointsOf = ({ id }: MeetingRow) => table.list(({ meeting_id }) => meeting_id === id);
+import {
+	findingsOf,
+	sign,
+	writeUpFor,
+	writeUpOf,
+	type PointRow,
+	type WriteUp
+} from './write-ups.ts';
 
 const taskOf = ({ task_id }: PointRow) => (task_id === null ? undefined : taskTable.get(task_id));
 
+function add(writeUp: WriteUp, details: Omit<PointRow, 'id' | 'task_id'>): PointRow {
+	const point = { ...details, id: writeUp.last_point_id + 1, task_id: null };
+	writeUp.last_point_id = point.id;
+	writeUp.points = [...writeUp.points, point];
+	return point;
+}
+
+function change(writeUp: WriteUp, point: PointRow, changes: Partial<PointRow>): PointRow {
+	const changed = { ...point, ...changes };
+	writeUp.points = writeUp.points.map((one) => (one.id === point.id ? changed : one));
+	return changed;
+}
+
 /** Reads the conversation anew. What people wrote, and what became a task, stays. */
-export function findActionPoints(meeting: MeetingRow) {
-	for (const point of pointsOf(meeting))
-		if (!point.is_own && !taskOf(point)) table.remove(point.id);
-	const kept = new Set(pointsOf(meeting).map(({ description }) => description));
-	for (const { type, title, person, due_date, segment } of findingsOf(meeting))
-		if (type === 'task' && !kept.has(title))
-			table.add({
-				meeting_id: meeting.id,
+export function findActionPoints(meeting: MeetingRow, findings = findingsOf(meeting)) {
+	const writeUp = writeUpFor(meeting);
+	writeUp.points = writeUp.points.filter((point) => point.is_own || taskOf(point));
+	const known = new Set(writeUp.points.map(({ description }) => description));
+	for (const { type, title, person, due_date, segment } of findings)
+		if (type === 'task' && !known.has(title))
+			add(writeUp, {
 				segment_id: segment.id,
 				timestamp_s: segment.start,
 				description: title,
 				role: person,
 				state: 'pending',
 				due_date,
-				task_id: null,
 				is_own: false
 			});
-	const writeUp = writeUpFor(meeting);
-	const { summary } = writeUp.written_by;
-	if (summary) writeUp.written_by = { ...writeUp.written_by, action_points: summary };
-}
-
-export function dropActionPoints(meeting: MeetingRow) {
-	for (const { id } of pointsOf(meeting)) table.remove(id);
+	sign(writeUp, 'action_points');
 }
 
 const clock = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19);
@@ -84,14 +76,15 @@ export function addMeetingTask(
 	});
 }
 
-export function makeTask(person: Person, meeting: MeetingRow, point: PointRow) {
+export function makeTask(person: Person, meeting: MeetingRow, point: PointRow): number {
 	const { description: title, due_date, timestamp_s: at, role } = point;
-	point.task_id = addMeetingTask(person, meeting, { title, due_date, at, role }).id;
-	return point.task_id;
+	const { id } = addMeetingTask(person, meeting, { title, due_date, at, role });
+	change(writeUpFor(meeting), point, { task_id: id });
+	return id;
 }
 
 const pointRecord = (point: PointRow) => {
-	const { meeting_id: _meeting, is_own: _own, ...record } = point;
+	const { is_own: _own, ...record } = point;
 	return { ...record, task_id: taskOf(point)?.id ?? null };
 };
 
@@ -100,11 +93,10 @@ const address = '/api/v1/meetings/:id/action-items';
 
 actionPoints.get(address, signedIn, (c) => {
 	const meeting = meetingFor(c.get('person'), c.req.param('id'));
-	const provenance = writeUpOf(meeting)?.written_by.action_points;
+	const { points = [], written_by } = writeUpOf(meeting) ?? {};
+	const provenance = written_by?.action_points;
 	return c.json({
-		items: pointsOf(meeting)
-			.sort((a, b) => (a.timestamp_s ?? 0) - (b.timestamp_s ?? 0))
-			.map(pointRecord),
+		items: points.toSorted((a, b) => (a.timestamp_s ?? 0) - (b.timestamp_s ?? 0)).map(pointRecord),
 		...(provenance && { provenance: { action_points: provenance } })
 	});
 });
@@ -119,18 +111,17 @@ actionPoints.post(`${address}/manual`, signedIn, async (c) => {
 		c,
 		v.object({ segment_id: v.union([v.number(), v.string()]), description, role, state })
 	);
+	const writeUp = writeUpFor(meeting);
 	const segment =
-		writeUpOf(meeting)?.segments.find(({ id }) => id === Number(input.segment_id)) ??
+		writeUp.segments.find(({ id }) => id === Number(input.segment_id)) ??
 		refuse(422, 'No such part of the transcript');
-	const point = table.add({
-		meeting_id: meeting.id,
+	const point = add(writeUp, {
 		segment_id: segment.id,
 		timestamp_s: segment.start,
 		description: input.description,
 		role: input.role || null,
 		state: input.state,
 		due_date: null,
-		task_id: null,
 		is_own: true
 	});
 	return c.json(pointRecord(point), 201);
@@ -139,21 +130,22 @@ actionPoints.post(`${address}/manual`, signedIn, async (c) => {
 /** The action point of the path, in a meeting that its reader may see. */
 function named(person: Person, meetingKey: string, id: string) {
 	const meeting = meetingFor(person, meetingKey);
-	const point = table.get(id);
-	if (point?.meeting_id !== meeting.id) return refuse(404, 'No such action point');
-	return { meeting, point };
+	const writeUp = writeUpFor(meeting);
+	const point =
+		writeUp.points.find((one) => one.id === Number(id)) ?? refuse(404, 'No such action point');
+	return { meeting, writeUp, point };
 }
 
 actionPoints.patch(`${address}/:point`, signedIn, async (c) => {
-	const { point } = named(c.get('person'), c.req.param('id'), c.req.param('point'));
+	const { writeUp, point } = named(c.get('person'), c.req.param('id'), c.req.param('point'));
 	const input = await bodyOf(c, v.object({ description, role, state }));
-	Object.assign(point, { ...input, role: input.role || null, is_own: true });
-	return c.json(pointRecord(point));
+	const changes = { ...input, role: input.role || null, is_own: true };
+	return c.json(pointRecord(change(writeUp, point, changes)));
 });
 
 actionPoints.delete(`${address}/:point`, signedIn, (c) => {
-	const { point } = named(c.get('person'), c.req.param('id'), c.req.param('point'));
-	table.remove(point.id);
+	const { writeUp, point } = named(c.get('person'), c.req.param('id'), c.req.param('point'));
+	writeUp.points = writeUp.points.filter((one) => one !== point);
 	return c.body(null, 204);
 });
 

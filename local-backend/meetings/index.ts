@@ -4,9 +4,15 @@ import { searchable } from '../search.ts';
 import { actionPoints } from './action-points.ts';
 import { artifacts } from './artifacts.ts';
 import { callIdentities, callIdentity } from './call-identity.ts';
+import { derived } from './derived.ts';
+import './earlier-meetings.ts';
+import { folders } from './folders.ts';
 import { insights } from './insights.ts';
 import { listedFor, meetingRoutes } from './meeting-routes.ts';
+import { naming } from './naming.ts';
+import { reruns } from './reruns.ts';
 import './samples.ts';
+import { timeline } from './timeline.ts';
 import { transcript } from './transcript.ts';
 import { writeUpOf } from './write-ups.ts';
 
@@ -30,4 +36,9 @@ export const meetings: Hono<Signed> = new Hono<Signed>()
 	.route('/', actionPoints)
 	.route('/', artifacts)
 	.route('/', insights)
+	.route('/', reruns)
+	.route('/', derived)
+	.route('/', naming)
+	.route('/', folders)
+	.route('/', timeline)
 	.route('/', meetingRoutes);

@@ -8,7 +8,6 @@ import { openProjectFor } from '../organisation/projects.ts';
 import { teamOf } from '../organisation/teams.ts';
 import { bodyOf, filled } from '../request.ts';
 import type { Person } from '../world.ts';
-import { dropActionPoints } from './action-points.ts';
 import {
 	addMeeting,
 	mediaOf,
@@ -101,7 +100,6 @@ meetingRoutes.put(address, signedIn, async (c) => {
 
 meetingRoutes.delete(address, signedIn, (c) => {
 	const meeting = ownMeeting(c.get('person'), c.req.param('id'));
-	dropActionPoints(meeting);
 	dropWriteUp(meeting);
 	if (meeting.media_id !== null) mediaTable.remove(meeting.media_id);
 	meetingTable.remove(meeting.id);

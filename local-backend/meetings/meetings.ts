@@ -16,6 +16,8 @@ export type MeetingState =
 	| 'completed'
 	| 'failed';
 
+export type Rerun = 'summary' | 'action_points' | 'meeting_minutes';
+
 export type MeetingRow = {
 	id: number;
 	name: string;
@@ -30,6 +32,8 @@ export type MeetingRow = {
 	state: MeetingState;
 	/** Why the work on it failed */
 	error: string | null;
+	/** What is being written again, in this order */
+	rerunning: Rerun[];
 	media_id: number | null;
 	write_up_id: number | null;
 	tags: Record<string, string[]>;
@@ -50,6 +54,7 @@ const blank = {
 	folder_id: null,
 	state: 'completed',
 	error: null,
+	rerunning: [],
 	media_id: null,
 	write_up_id: null,
 	tags: {},
@@ -80,6 +85,8 @@ export function addMeeting(
 		...details
 	});
 }
+
+export const isUnread = ({ read_by }: MeetingRow, { id }: Person) => !read_by.includes(id);
 
 export const touch = (meeting: MeetingRow) => (meeting.updated_at = new Date().toISOString());
 

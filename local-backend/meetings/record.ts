@@ -3,8 +3,15 @@ import type { Meeting } from '../../src/lib/meetings/meeting.ts';
 import { addressesFor, playbackFor } from '../media/recordings.ts';
 import { linkedUserId } from '../organisation/contacts.ts';
 import type { Person } from '../world.ts';
-import { folderTable } from './folders.ts';
-import { attendeesOf, mediaOf, roomNameOf, statusOf, type MeetingRow } from './meetings.ts';
+import { folderFor } from './folders.ts';
+import {
+	attendeesOf,
+	isUnread,
+	mediaOf,
+	roomNameOf,
+	statusOf,
+	type MeetingRow
+} from './meetings.ts';
 import { writeUpOf } from './write-ups.ts';
 
 export const asHtml = (markdown: string) => marked.parse(markdown, { async: false });
@@ -14,7 +21,7 @@ export function meetingRecord(meeting: MeetingRow, person: Person): Meeting {
 	const { id, name, description, date, created_at, updated_at, user_id, team_id, error } = meeting;
 	const media = mediaOf(meeting);
 	const writeUp = writeUpOf(meeting);
-	const folder = folderTable.get(meeting.folder_id ?? 0);
+	const folder = folderFor(person, meeting);
 	const status = statusOf(meeting);
 	return {
 		id,
@@ -30,7 +37,7 @@ export function meetingRecord(meeting: MeetingRow, person: Person): Meeting {
 		folders: folder ? [{ id: folder.id, name: folder.name }] : [],
 		room_name: status === 'awaiting_recording' ? roomNameOf(meeting) : null,
 		is_live: false,
-		is_unread: status === 'completed' && !meeting.read_by.includes(person.id),
+		is_unread: isUnread(meeting, person),
 		summary: writeUp ? asHtml(writeUp.summary) : null,
 		key_decisions: writeUp?.key_decisions || null,
 		meeting_minutes: writeUp?.meeting_minutes || null,

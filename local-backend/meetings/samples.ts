@@ -4,7 +4,9 @@ import { sampleFile } from '../media/sample-files.ts';
 import { contactNamed, contactsOf, linkContact } from '../organisation/contacts.ts';
 import { sampleProject } from '../organisation/projects.ts';
 import { fullName, onNewOrganisation, onNewPerson, type Person } from '../world.ts';
-import { makeTask, pointsOf } from './action-points.ts';
+import { addContract } from '../documents/contracts.ts';
+import { makeTask } from './action-points.ts';
+import { folderIn, teamPlace } from './folders.ts';
 import { addMeeting, type MeetingRow } from './meetings.ts';
 import { writeMinutes, writeUpFor } from './write-ups.ts';
 
@@ -118,6 +120,7 @@ onNewOrganisation((founder) => {
 			date: hoursAgo(50),
 			team_id: project.team_id,
 			project_id: project.id,
+			folder_id: folderIn(teamPlace({ id: project.team_id! }), 'Clients').id,
 			attendee_contact_ids: [maja.id, contactNamed(founder, 'Jonas Weber').id],
 			tags: { client: ['holm coffee'], type: ['kickoff'] }
 		},
@@ -131,7 +134,15 @@ onNewOrganisation((founder) => {
 		[fullName(founder), 'Jonas Weber']
 	);
 	writeMinutes(kickoff);
-	makeTask(founder, kickoff, pointsOf(kickoff)[0]!);
+	makeTask(founder, kickoff, writeUpFor(kickoff).points[0]!);
+	addContract(founder, {
+		title: 'Website for Holm Coffee',
+		contract_type: 'service_agreement',
+		meeting_id: kickoff.id,
+		content_markdown:
+			'# Website for Holm Coffee\n\nNorthwind Studio designs and builds the website of the coffee shop for twelve thousand. It is ready two weeks before the second shop opens.',
+		created_at: hoursAgo(48)
+	});
 	linkContact(maja, {
 		target_type: 'meeting',
 		target_id: kickoff.id,

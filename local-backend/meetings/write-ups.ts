@@ -1,7 +1,8 @@
+import type { ActionPoint } from '../../src/lib/meetings/action-point.ts';
 import type { AnalysisCard, AnalysisModel } from '../../src/lib/meetings/analysis-card.ts';
 import type { ImpactProposal } from '../../src/lib/meetings/insights.ts';
 import type { ArtifactKey } from '../../src/lib/meetings/provenance.ts';
-import { attendeesOf, touch, type MeetingRow } from './meetings.ts';
+import { attendeesOf, mediaOf, touch, type MeetingRow } from './meetings.ts';
 import { readConversation, topicsOf, type Finding, type Segment } from './findings.ts';
 import { Table } from '../store.ts';
 import { fullName, people } from '../world.ts';
@@ -22,6 +23,21 @@ export type ProposalRow = Pick<ImpactProposal, 'title' | 'detail' | 'state' | 'e
 	task_id: number | null;
 };
 
+/** Something that somebody promised. Its number is its own within the meeting, and never given again. */
+export type PointRow = {
+	id: number;
+	segment_id: number | null;
+	timestamp_s: number | null;
+	description: string;
+	/** Who should do it */
+	role: string | null;
+	state: ActionPoint['status'];
+	due_date: string | null;
+	task_id: number | null;
+	/** Written or changed by a person, so that it outlives a new reading */
+	is_own: boolean;
+};
+
 /** What a meeting came to: its words, and what was made of them. Long texts are markdown. */
 export type WriteUp = {
 	id: number;
@@ -31,6 +47,8 @@ export type WriteUp = {
 	summary: string;
 	key_decisions: string;
 	meeting_minutes: string;
+	points: PointRow[];
+	last_point_id: number;
 	cards: AnalysisCard[];
 	topics: string[];
 	highlights: Highlight[];
@@ -53,6 +71,8 @@ export function writeUpFor(meeting: MeetingRow): WriteUp {
 		summary: '',
 		key_decisions: '',
 		meeting_minutes: '',
+		points: [],
+		last_point_id: 0,
 		cards: [],
 		topics: [],
 		highlights: [],
@@ -99,7 +119,7 @@ const writerNamed = (model?: AnalysisModel | string): Writer => ({
 	fallback_used: false
 });
 
-function sign(writeUp: WriteUp, artifact: ArtifactKey, writer = writerNamed()) {
+export function sign(writeUp: WriteUp, artifact: ArtifactKey, writer = writerNamed()) {
 	writeUp.written_by = { ...writeUp.written_by, [artifact]: writer };
 }
 
@@ -108,8 +128,7 @@ const clock = (seconds: number | null) =>
 		? ''
 		: `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
 
-const bullets = (findings: Finding[], otherwise = '') =>
-	findings.map(({ title }) => `- ${title}`).join('\n') || otherwise;
+const bullets = (findings: Finding[]) => findings.map(({ title }) => `- ${title}`).join('\n');
 
 const listed = (names: string[]) =>
 	new Intl.ListFormat('en', { type: 'conjunction' }).format(names);
@@ -129,21 +148,25 @@ function overview(meeting: MeetingRow): string {
 	return topics.length ? `${who} mostly about ${listed(topics)}.` : `${who} about one thing.`;
 }
 
-export function writeSummary(meeting: MeetingRow) {
+const prose = (findings: Finding[]) =>
+	findings.map(({ title }) => (/[.?!…]$/.test(title) ? title : `${title}.`)).join(' ');
+
+export function writeSummary(meeting: MeetingRow, findings = findingsOf(meeting)) {
 	const writeUp = writeUpFor(meeting);
-	const findings = findingsOf(meeting);
+	const isPlain = mediaOf(meeting)?.processing_config.summary_format === 'plain_text';
+	const write = isPlain ? prose : bullets;
 	writeUp.summary = (
 		section('Overview', overview(meeting)) +
-		section('Key points', bullets(ofType(findings, 'log', 'idea').filter(longEnough).slice(0, 6))) +
-		section('Open questions', bullets(ofType(findings, 'question', 'research')))
+		section('Key points', write(ofType(findings, 'log', 'idea').filter(longEnough).slice(0, 6))) +
+		section('Open questions', write(ofType(findings, 'question', 'research')))
 	).trim();
 	sign(writeUp, 'summary');
 	touch(meeting);
 }
 
-export function writeDecisions(meeting: MeetingRow) {
+export function writeDecisions(meeting: MeetingRow, findings = findingsOf(meeting)) {
 	const writeUp = writeUpFor(meeting);
-	writeUp.key_decisions = ofType(findingsOf(meeting), 'decision')
+	writeUp.key_decisions = ofType(findings, 'decision')
 		.map(({ title, segment }) => {
 			const at = clock(segment.start);
 			return `- **${title}**${at && ` (${at})`}`;
@@ -152,9 +175,8 @@ export function writeDecisions(meeting: MeetingRow) {
 	sign(writeUp, 'key_decisions');
 }
 
-export function writeMinutes(meeting: MeetingRow) {
+export function writeMinutes(meeting: MeetingRow, findings = findingsOf(meeting)) {
 	const writeUp = writeUpFor(meeting);
-	const findings = findingsOf(meeting);
 	const present = speakersOf(writeUp);
 	writeUp.meeting_minutes = (
 		`# ${meeting.name}\n\n` +
@@ -167,19 +189,22 @@ export function writeMinutes(meeting: MeetingRow) {
 	touch(meeting);
 }
 
-export function writeAnalysis(meeting: MeetingRow, model?: AnalysisModel) {
+export function writeAnalysis(
+	meeting: MeetingRow,
+	model?: AnalysisModel,
+	findings = findingsOf(meeting)
+) {
 	const writeUp = writeUpFor(meeting);
-	const findings = findingsOf(meeting);
 	const cards: AnalysisCard[] = [
 		{
 			title: 'Decisions',
 			card_type: 'decisions',
-			notes: bullets(ofType(findings, 'decision'), 'Nothing was decided.')
+			notes: bullets(ofType(findings, 'decision')) || 'Nothing was decided.'
 		},
 		{
 			title: 'Key information',
 			card_type: 'key_information',
-			notes: bullets(ofType(findings, 'log').filter(longEnough), 'Nothing stood out.')
+			notes: bullets(ofType(findings, 'log').filter(longEnough)) || 'Nothing stood out.'
 		},
 		{ title: 'The meeting', card_type: 'meeting_meta', notes: overview(meeting) },
 		{
@@ -203,11 +228,11 @@ const outcomes: Record<string, string> = {
 };
 
 /** Highlights, and for what nobody took on, a task that could come of it. */
-export function writeInsights(meeting: MeetingRow) {
+export function writeInsights(meeting: MeetingRow, findings = findingsOf(meeting)) {
 	const writeUp = writeUpFor(meeting);
-	const findings = findingsOf(meeting).filter(({ type }) => type in outcomes);
+	const notable = findings.filter(({ type }) => type in outcomes);
 	writeUp.topics = topicsOf(writeUp.segments);
-	writeUp.highlights = findings.slice(0, 8).map(({ title, type, segment }, position) => ({
+	writeUp.highlights = notable.slice(0, 8).map(({ title, type, segment }, position) => ({
 		id: position + 1,
 		title,
 		topic: outcomes[type]!,
