@@ -4,6 +4,7 @@ import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { openProjectFor } from '../organisation/projects.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { searchable } from '../search.ts';
+import { contracts } from './contracts.ts';
 import { addDocument, documentRecord, documentTable, seesDocument } from './documents.ts';
 import './samples.ts';
 
@@ -26,8 +27,8 @@ const newDocument = v.object({
 	project_id: v.optional(v.nullable(v.number()), null)
 });
 
-/** Texts that are kept in the workspace. */
-export const documents: Hono<Signed> = new Hono<Signed>();
+/** Texts that are kept in the workspace, and the contracts among them. */
+export const documents: Hono<Signed> = new Hono<Signed>().route('/', contracts);
 
 documents.post('/api/v1/documents', signedIn, async (c) => {
 	const person = c.get('person');

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 import type { SourceTrace, TaskPriority } from '../../src/lib/tasks/task.ts';
 import { meetingTable } from '../meetings/meetings.ts';
+// What stands there has to be there first
+import '../meetings/samples.ts';
 import { contactNamed, linkContact } from '../organisation/contacts.ts';
 import { sampleProject } from '../organisation/projects.ts';
 import { sampleTitle } from '../sample-titles.ts';
@@ -194,7 +196,6 @@ function addManyTasks(person: Person, count: number) {
 }
 
 onNewPerson((person: Person & { tasks?: number }) => {
-	// Whoever has never captured anything has nothing to do yet
 	if (person.has_captured_before) {
 		addOwnTasks(person);
 		const call = meetingTable.list(({ user_id, is_call }) => is_call && user_id === person.id)[0];
@@ -238,15 +239,10 @@ onNewOrganisation((founder, colleagues) => {
 	});
 	linkContact(contactNamed(founder, 'Maja Holm'), { target_type: 'task', target_id: hours.id });
 
+	// One was made there already
 	const kickoff = meetingTable.list((meeting) => meeting.project_id === project_id)[0];
 	if (kickoff)
 		addFromMeeting(founder, kickoff, [
-			{
-				title: 'Ask the printer for the old drawings',
-				timestamp: '00:14:05',
-				quote: 'Ask the printer, he still has the drawings.',
-				role: founder.first_name
-			},
 			{ title: 'Open the site with the menu page', timestamp: '00:21:40' },
 			{ title: 'Write down the budget for the first milestone' }
 		]);

@@ -4,7 +4,7 @@ import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { atomsOf, type AtomRow } from '../capture/atoms.ts';
 import { capturesOf } from '../capture/captures.ts';
 import { dayCounter } from '../days.ts';
-import { maySee, meetingTable } from '../meetings/meetings.ts';
+import { isUnread, meetingTable, visibleTo } from '../meetings/meetings.ts';
 import type { Person } from '../world.ts';
 import { taskTable, workOf } from './tasks.ts';
 
@@ -36,10 +36,8 @@ function statisticsOf(person: Person): DashboardStatistics {
 		.list((task) => task.completed_by === person.id)
 		.map((task) => task.completed_at!);
 	const open = workOf(person).filter((task) => !task.completed);
-	// One's own are no news
-	const meetings = meetingTable.list(
-		(meeting) => meeting.user_id !== person.id && maySee(person, meeting)
-	);
+	const isVisible = visibleTo(person);
+	const meetings = meetingTable.list((meeting) => isUnread(meeting, person) && isVisible(meeting));
 	const [thoughts, tasks] = [inWeek(captured, 0), inWeek(completed, 0)];
 	return {
 		atoms_processed: {

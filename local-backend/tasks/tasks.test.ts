@@ -222,7 +222,7 @@ test('what was done today is in its log, its range and the statistics', async ()
 });
 
 test('a new person finds something of everything, and a blank one nothing', async () => {
-	const [anna, nobody] = [await freshPerson(), await freshPerson(blank)];
+	const [anna, nobody] = [await freshPerson(), await freshPerson({ ...blank, organizations: [] })];
 	const open = await send(anna, 'GET', 'tasks/?completed=false');
 	expect(Object.values(countByUrgency(open, new Date())).every((count) => count > 0)).toBe(true);
 	const meetings = Map.groupBy(open as Task[], (task) => task.source_trace?.meeting_id);
