@@ -38,11 +38,13 @@ function planFor({ title, description, source_trace }: TaskRow, version: number)
 	};
 }
 
-const change = (entry: FlowRow, changes: Partial<TaskArtifact>) =>
-	(entry.extra_data = { ...entry.extra_data, ...changes, artifact_id: entry.id });
+function change(entry: FlowRow, changes: Partial<TaskArtifact>) {
+	entry.extra_data = { ...entry.extra_data, ...changes, artifact_id: entry.id };
+	entry.content = changes.content ?? entry.content;
+}
 
 export function planEntry(task: TaskRow): FlowRow {
-	const entry = addEntry(task, null, { type: 'artifact', content: `Plan: ${task.title}` });
+	const entry = addEntry(task, null, { type: 'artifact', content: '' });
 	change(entry, planFor(task, 1));
 	return entry;
 }

@@ -31,11 +31,13 @@ function written(task: TaskRow): TaskDraft {
 	};
 }
 
-const change = (entry: FlowRow, draft: TaskDraft) =>
-	(entry.extra_data = { ...entry.extra_data, draft: { ...draft, draft_id: entry.id } });
+function change(entry: FlowRow, draft: TaskDraft) {
+	entry.extra_data = { ...entry.extra_data, draft: { ...draft, draft_id: entry.id } };
+	entry.content = draft.body ?? '';
+}
 
 export function draftEntry(task: TaskRow, draft = written(task)): FlowRow {
-	const entry = addEntry(task, null, { type: 'artifact', content: `Draft: ${task.title}` });
+	const entry = addEntry(task, null, { type: 'artifact', content: '' });
 	change(entry, draft);
 	return entry;
 }

@@ -12,6 +12,8 @@ const styles = {
 	day: { day: 'numeric', month: 'short' },
 	/** 5 Mar 2026 */
 	date: { day: 'numeric', month: 'short', year: 'numeric' },
+	/** Thu, 5 Mar */
+	dayOfWeek: { weekday: 'short', day: 'numeric', month: 'short' },
 	/** Thursday */
 	weekday: { weekday: 'long' },
 	/** 14:05 */

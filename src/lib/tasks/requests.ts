@@ -57,9 +57,9 @@ export function toggleTaskCompleted(id: number): Promise<Task> {
  * Completes a task, also when somebody else did so a moment ago and the first toggle opens it again.
  * `toggle` answers the task as it is afterwards.
  */
-export async function completeTask(
-	id: number,
-	toggle: (id: number) => Promise<Task> = toggleTaskCompleted
+export async function completeTask<Id extends number | string = number>(
+	id: Id,
+	toggle: (id: Id) => Promise<Task> = (id) => toggleTaskCompleted(Number(id))
 ): Promise<Task> {
 	let task = await toggle(id);
 	if (!task.completed) task = await toggle(id);

@@ -20,7 +20,7 @@ export type LoggedDay = {
 export type DailyLog = LoggedDay & {
 	hours: number | null;
 	/** "declared" when the user ended the day, "inferred" when the backend closed it */
-	hours_source?: 'declared' | 'inferred' | (string & {}) | null;
+	hours_source?: string | null;
 	first_activity?: string | null;
 	last_activity?: string | null;
 	/** Null while the day is open */
