@@ -22,7 +22,7 @@ import {
 	type RTCRtpTransceiver
 } from 'werift';
 import type { WebSocket } from 'ws';
-import { newConnection } from './connection.ts';
+import { describe, newConnection } from './connection.ts';
 import type { MediaRoom } from './room.ts';
 import { hasSeveralSizes, inOneSize, offeredTracks, preferCodecs } from './sdp.ts';
 
@@ -172,8 +172,8 @@ export class Participant {
 			else if (track.mid !== undefined) this.#unpublish(track);
 		}
 		await this.#publisher.setRemoteDescription({ type: 'offer', sdp });
-		await this.#publisher.setLocalDescription(await this.#publisher.createAnswer());
-		const answer = preferCodecs(this.#publisher.localDescription!.sdp, (mid) => {
+		const described = await describe(this.#publisher, await this.#publisher.createAnswer());
+		const answer = preferCodecs(described, (mid) => {
 			return [...this.tracks.values()].find((track) => track.mid === mid)?.wantedCodec;
 		});
 		this.send('answer', new SessionDescription({ type: 'answer', sdp: answer, id }));
@@ -262,14 +262,13 @@ export class Participant {
 		this.#offering = true;
 		this.#offerAgain = false;
 		try {
-			await this.#subscriber.setLocalDescription(await this.#subscriber.createOffer());
+			const sdp = await describe(this.#subscriber, await this.#subscriber.createOffer());
+			this.send('offer', new SessionDescription({ type: 'offer', sdp, id: ++this.#offers }));
 		} catch (error) {
+			this.#offering = false;
 			// Somebody who leaves in the middle has closed the connection
 			if (!this.#closed) console.error('[media]', error);
-			return;
 		}
-		const { sdp } = this.#subscriber.localDescription!;
-		this.send('offer', new SessionDescription({ type: 'offer', sdp, id: ++this.#offers }));
 	}
 
 	async #answered({ sdp }: SessionDescription) {
