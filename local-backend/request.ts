@@ -50,6 +50,9 @@ export function ownRow<Row extends { id: number; user_id: number }>(
 	return row?.user_id === person.id ? row : refuse(404, `No such ${name}`);
 }
 
+/** A text with more than blanks in it; it arrives without those around it. */
+export const filled = (missing: string) => v.pipe(v.string(missing), v.trim(), v.nonEmpty(missing));
+
 /** The JSON object that was sent; anything else is refused like broken JSON. */
 export const jsonBody = (c: Context): Promise<Record<string, unknown>> =>
 	bodyOf(c, v.record(v.string(), v.unknown()));

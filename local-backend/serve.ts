@@ -3,6 +3,7 @@ import { extname, join } from 'node:path';
 import { serve } from '@hono/node-server';
 import { backend, NOT_MINE } from './app.ts';
 import { mediaServer } from './calls/media.ts';
+import { whereDataLies } from './database.ts';
 import { howToSignIn } from './world.ts';
 
 const root = join(import.meta.dirname, '../build');
@@ -52,6 +53,7 @@ server.on('listening', () =>
   Quillora runs at  http://localhost:${port}
 
   ${howToSignIn}
+  ${whereDataLies}
 `)
 );
 server.on('error', (error: NodeJS.ErrnoException) => {

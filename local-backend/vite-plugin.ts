@@ -12,10 +12,13 @@ export function localBackend(): Plugin {
 			const { backend, NOT_MINE } = await import('./app.ts');
 			const { mediaServer } = await import('./calls/media.ts');
 			const { howToSignIn } = await import('./world.ts');
+			const { whereDataLies } = await import('./database.ts');
 			server.httpServer?.on('upgrade', (request, socket, head: Buffer) =>
 				mediaServer.upgrade(request, socket, head)
 			);
-			server.httpServer?.once('listening', () => server.config.logger.info(`\n  ${howToSignIn}`));
+			server.httpServer?.once('listening', () =>
+				server.config.logger.info(`\n  ${howToSignIn}\n  ${whereDataLies}`)
+			);
 			server.middlewares.use((request, response, next) => {
 				const answer = getRequestListener(async (asked) => {
 					const answer = await backend.fetch(asked);

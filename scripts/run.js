@@ -51,12 +51,17 @@ async function test() {
 	process.exit(passed ? 0 : 1);
 }
 
+/** Tests have none, so that they begin and end with nothing. */
+const keepData = () => (process.env.DATA_FILE ||= join('.data', 'quillora.sqlite'));
+
 const tasks = {
 	start() {
+		keepData();
 		run('vite', 'build', '--logLevel', 'warn');
 		run('node', 'local-backend/serve.ts');
 	},
 	dev() {
+		keepData();
 		const port = (process.env.PORT ||= '4173');
 		run('vite', 'dev', '--host', '127.0.0.1', '--port', port, '--strictPort');
 	},

@@ -1,8 +1,9 @@
 import { Hono } from 'hono';
-import { jsonBody, trimmed } from '../request.ts';
+import * as v from 'valibot';
+import { bodyOf, filled, refuse } from '../request.ts';
+import { personNamed } from '../world.ts';
 import { signedIn, type Signed } from './sessions.ts';
 import { publicRecord } from './users.ts';
-import { personNamed, type Person } from '../world.ts';
 
 function isTimeZone(name: string): boolean {
 	try {
@@ -12,33 +13,36 @@ function isTimeZone(name: string): boolean {
 	}
 }
 
-/** The fields that people change themselves, each with its reason to refuse a value. */
-const checks: Record<string, (value: string, person: Person) => string | false> = {
-	first_name: (value) => !value && 'First name is required',
-	last_name: () => false,
-	email: (value, person) => {
-		if (!/^[^\s@]+@[^\s@]+$/.test(value)) return 'This is not a valid email address';
-		return (personNamed(value) ?? person) !== person && 'This email is already in use';
-	},
-	timezone: (value) => !isTimeZone(value) && 'No such time zone',
-	preferred_checkin_time: (value) =>
-		!/^([01]\d|2[0-3]):[0-5]\d$/.test(value) && 'The check-in time reads like 08:00'
-};
+/** The fields that people change themselves. */
+const changes = v.object({
+	first_name: v.optional(filled('First name is required')),
+	last_name: v.optional(
+		v.pipe(
+			v.nullable(v.string()),
+			v.transform((name) => name?.trim() ?? '')
+		)
+	),
+	email: v.optional(
+		v.pipe(v.string(), v.trim(), v.regex(/^[^\s@]+@[^\s@]+$/, 'This is not a valid email address'))
+	),
+	timezone: v.optional(v.pipe(v.string(), v.trim(), v.check(isTimeZone, 'No such time zone'))),
+	preferred_checkin_time: v.optional(
+		v.pipe(
+			v.string(),
+			v.trim(),
+			v.regex(/^([01]\d|2[0-3]):[0-5]\d$/, 'The check-in time reads like 08:00')
+		)
+	)
+});
 
 export const profile = new Hono<Signed>();
 
 profile.on(['PUT', 'PATCH'], '/api/v1/users/me', signedIn, async (c) => {
 	const person = c.get('person');
-	const body = await jsonBody(c);
-	const changes: Record<string, string> = {};
-	for (const [field, refusal] of Object.entries(checks)) {
-		if (body[field] === undefined) continue;
-		changes[field] = trimmed(body[field]);
-		const detail = refusal(changes[field], person);
-		if (detail) return c.json({ detail }, 422);
-	}
-	Object.assign(person, changes);
-	return c.json(publicRecord(person));
+	const changed = await bodyOf(c, changes);
+	if (changed.email && (personNamed(changed.email) ?? person) !== person)
+		refuse(422, 'This email is already in use');
+	return c.json(publicRecord(Object.assign(person, changed)));
 });
 
 profile.post('/api/v1/users/me/complete-onboarding', signedIn, (c) => {

@@ -1,10 +1,10 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
 import type { AtomStatus, SuggestedAction } from '../../src/lib/capture/atom.ts';
-import { signedIn } from '../accounts/sessions.ts';
+import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { bodyOf } from '../request.ts';
 import { Table } from '../world.ts';
-import { ownAtom, type AtomRow, type WithAtom } from './atoms.ts';
-import { bodyOf } from './body.ts';
+import { ownAtom, type AtomRow } from './atoms.ts';
 import { tasksIn } from './thoughts.ts';
 
 /** A task that came out of an atom. */
@@ -76,7 +76,7 @@ export function commitAtom(
 	if (outcome.task !== false && !tasks.length) addTask(atom, { when: args.when, created_at: at });
 }
 
-export const commits = new Hono<WithAtom>();
+export const commits = new Hono<Signed>();
 
 const commitBody = v.object({
 	action: v.object({
@@ -90,11 +90,10 @@ const commitBody = v.object({
 	})
 });
 
-commits.post('/api/v1/atoms/:id/commit', signedIn, ownAtom, async (c) => {
-	const body = await bodyOf(c.req, commitBody);
-	if (!body) return c.json({ detail: 'action needs a kind' }, 422);
-	commitAtom(c.get('atom'), body.action);
-	return c.json({ status: c.get('atom').status });
+commits.post('/api/v1/atoms/:id/commit', signedIn, async (c) => {
+	const atom = ownAtom(c);
+	commitAtom(atom, (await bodyOf(c, commitBody)).action);
+	return c.json({ status: atom.status });
 });
 
 const splitBody = v.object({
@@ -102,14 +101,11 @@ const splitBody = v.object({
 	archive_original: v.optional(v.boolean(), false)
 });
 
-commits.post('/api/v1/atoms/:id/split', signedIn, ownAtom, async (c) => {
-	const body = await bodyOf(c.req, splitBody);
-	if (!body) return c.json({ detail: 'tags is a list of texts' }, 422);
-	const atom = c.get('atom');
-	const tasks = tasksIn(atom.content || atom.title).map((title) =>
-		addTask(atom, { title, tags: body.tags })
-	);
-	if (body.archive_original) {
+commits.post('/api/v1/atoms/:id/split', signedIn, async (c) => {
+	const atom = ownAtom(c);
+	const { tags, archive_original } = await bodyOf(c, splitBody);
+	const tasks = tasksIn(atom.content || atom.title).map((title) => addTask(atom, { title, tags }));
+	if (archive_original) {
 		atom.status = 'archived';
 		atom.updated_at = new Date().toISOString();
 	}

@@ -5,9 +5,9 @@ import { streamSSE } from 'hono/streaming';
 import * as v from 'valibot';
 import type { GuideAnswer, GuideCommitAnswer, GuideProposal } from '../../src/lib/capture/atom.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { bodyOf, filled, ownRow, refuse } from '../request.ts';
 import { Table } from '../world.ts';
 import { atomTable, type AtomRow } from './atoms.ts';
-import { bodyOf } from './body.ts';
 import { commitAtom } from './commits.ts';
 import { dayIn } from './thoughts.ts';
 
@@ -53,27 +53,25 @@ function replyTo(message: string, atom: AtomRow | undefined): Reply {
 }
 
 const queryBody = v.object({
-	message: v.pipe(v.string(), v.trim(), v.nonEmpty()),
+	message: filled('message is missing'),
 	conversation_id: v.optional(v.nullable(v.string())),
 	entity_type: v.optional(v.string()),
 	entity_id: v.optional(v.string())
 });
 
 async function readQuery(c: Context<Signed>) {
-	const query = await bodyOf(c.req, queryBody);
-	if (!query) return c.json({ detail: 'message is missing' }, 422);
-	const atom = query.entity_id === undefined ? undefined : atomTable.get(query.entity_id);
-	if (query.entity_id !== undefined && atom?.user_id !== c.get('person').id)
-		return c.json({ detail: 'No such atom' }, 404);
+	const query = await bodyOf(c, queryBody);
+	const atom =
+		query.entity_id === undefined
+			? undefined
+			: ownRow(atomTable, query.entity_id, c.get('person'), 'atom');
 	return { ...query, atom, reply: replyTo(query.message, atom) };
 }
 
 export const guide = new Hono<Signed>();
 
 guide.post('/api/v1/guide/query-stream', signedIn, async (c) => {
-	const query = await readQuery(c);
-	if (query instanceof Response) return query;
-	const { message, proposal } = query.reply;
+	const { message, proposal } = (await readQuery(c)).reply;
 	const { action_type: type, ...rest } = proposal ?? {};
 	const text =
 		`<conversational>${message}</conversational>` +
@@ -88,9 +86,7 @@ guide.post('/api/v1/guide/query-stream', signedIn, async (c) => {
 });
 
 guide.post('/api/v1/guide/query', signedIn, async (c) => {
-	const query = await readQuery(c);
-	if (query instanceof Response) return query;
-	const { atom, reply } = query;
+	const { atom, reply, ...query } = await readQuery(c);
 	const conversation_id = query.conversation_id ?? randomUUID();
 	const signal =
 		atom &&
@@ -111,11 +107,9 @@ guide.post('/api/v1/guide/query', signedIn, async (c) => {
 const commitBody = v.object({ conversation_id: v.string(), signal_id: v.string() });
 
 guide.post('/api/v1/guide/commit', signedIn, async (c) => {
-	const body = await bodyOf(c.req, commitBody);
-	if (!body) return c.json({ detail: 'conversation_id and signal_id are texts' }, 422);
-	const signal = signals.get(body.signal_id);
-	if (signal?.user_id !== c.get('person').id || signal.conversation_id !== body.conversation_id)
-		return c.json({ detail: 'No such proposal' }, 404);
+	const { signal_id, conversation_id } = await bodyOf(c, commitBody);
+	const signal = ownRow(signals, signal_id, c.get('person'), 'proposal');
+	if (signal.conversation_id !== conversation_id) refuse(404, 'No such proposal');
 	const atom = atomTable.get(signal.atom_id);
 	if (atom) {
 		const { action_type: kind, label, args, confidence: score } = signal.proposal;

@@ -8,6 +8,7 @@ import { guide } from './guide.ts';
 import { progress } from './progress.ts';
 import { recordings } from './recordings.ts';
 import './samples.ts';
+import './search.ts';
 
 /** Captures, the atoms made of them, and everything that can be done with an atom. */
 export const capture: Hono<Signed> = new Hono<Signed>()

@@ -1,43 +1,38 @@
 import { Hono } from 'hono';
-import type {
-	FeedbackChange,
-	FeedbackCounts,
-	FeedbackKind,
-	FeedbackReport,
-	FeedbackStatus
-} from '../../src/lib/feedback/feedback.ts';
-import { sendMail } from '../mail.ts';
-import { jsonBody, trimmed } from '../request.ts';
+import * as v from 'valibot';
+import type { FeedbackCounts, FeedbackReport } from '../../src/lib/feedback/feedback.ts';
 import { signedIn, superuser, type Signed } from '../accounts/sessions.ts';
-import { Table } from '../world.ts';
+import { sendMail } from '../mail.ts';
+import { bodyOf, filled, refuse } from '../request.ts';
+import { Table } from '../store.ts';
 
-const kinds: unknown[] = ['issue', 'suggestion'] satisfies FeedbackKind[];
-const openStatuses: unknown[] = ['new', 'triaged', 'in_progress'] satisfies FeedbackStatus[];
-const statuses = [...openStatuses, 'resolved', 'wont_fix'];
+const openStatuses = ['new', 'triaged', 'in_progress'] as const;
 const MAX_LENGTH = 4000;
 
 const reports = new Table<FeedbackReport>('feedback');
-const isOpen = (report: FeedbackReport) => openStatuses.includes(report.status);
+const isOpen = (report: FeedbackReport) => openStatuses.some((status) => status === report.status);
+
+const text = v.optional(v.pipe(v.string(), v.trim()), '');
+
+const newReport = v.object({
+	kind: v.picklist(['issue', 'suggestion'], 'Choose between an issue and a suggestion'),
+	message: v.pipe(
+		filled('Write a few words first'),
+		v.maxLength(MAX_LENGTH, `Keep it under ${MAX_LENGTH} characters`)
+	),
+	page_path: text,
+	page_url: text,
+	user_agent: text,
+	viewport: text,
+	app_version: text
+});
 
 export const feedback = new Hono<Signed>();
 
 feedback.post('/api/v1/feedback', signedIn, async (c) => {
-	const body = await jsonBody(c);
-	const message = trimmed(body.message);
-	if (!kinds.includes(body.kind))
-		return c.json({ detail: 'Choose between an issue and a suggestion' }, 422);
-	if (!message) return c.json({ detail: 'Write a few words first' }, 422);
-	if (message.length > MAX_LENGTH)
-		return c.json({ detail: `Keep it under ${MAX_LENGTH} characters` }, 422);
 	const person = c.get('person');
 	const { id, status, created_at } = reports.add({
-		page_path: trimmed(body.page_path),
-		page_url: trimmed(body.page_url),
-		user_agent: trimmed(body.user_agent),
-		viewport: trimmed(body.viewport),
-		app_version: trimmed(body.app_version),
-		kind: body.kind as FeedbackKind,
-		message,
+		...(await bodyOf(c, newReport)),
 		status: 'new',
 		created_at: new Date().toISOString(),
 		user_id: person.id,
@@ -70,19 +65,20 @@ feedback.get('/api/v1/feedback/admin/counts', (c) => {
 	} satisfies FeedbackCounts);
 });
 
+const note = v.optional(v.nullable(v.string('A note is a text')));
+
+const change = v.object({
+	status: v.optional(v.picklist([...openStatuses, 'resolved', 'wont_fix'], 'No such status')),
+	admin_notes: note,
+	resolution_note: note,
+	notify: v.optional(v.boolean())
+});
+
 feedback.patch('/api/v1/feedback/admin/:id', async (c) => {
-	const report = reports.get(c.req.param('id'));
-	if (!report) return c.json({ detail: 'No such report' }, 404);
-	const { status, admin_notes, resolution_note, notify } = await jsonBody(c);
-	const isNote = (value: unknown) => value == null || typeof value === 'string';
-	if (status !== undefined && !statuses.includes(status))
-		return c.json({ detail: 'No such status' }, 422);
-	if (!isNote(admin_notes) || !isNote(resolution_note))
-		return c.json({ detail: 'A note is a text' }, 422);
-	const changes = { status, admin_notes, resolution_note } as FeedbackChange;
-	for (const [field, value] of Object.entries(changes))
-		if (value !== undefined) Object.assign(report, { [field]: value });
-	if (notify === true && status === 'resolved' && report.reporter.email)
+	const report = reports.get(c.req.param('id')) ?? refuse(404, 'No such report');
+	const { notify, ...changes } = await bodyOf(c, change);
+	Object.assign(report, changes);
+	if (notify && changes.status === 'resolved' && report.reporter.email)
 		sendMail(
 			report.reporter.email,
 			'Your feedback has been resolved',

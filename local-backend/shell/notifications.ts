@@ -1,8 +1,9 @@
 import { Hono } from 'hono';
+import * as v from 'valibot';
 import type { AppNotification } from '../../src/lib/notifications/notifications.ts';
-import { jsonBody } from '../request.ts';
+import { bodyOf, ownRow } from '../request.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { onNewPerson, Table } from '../world.ts';
+import { onNewPerson, Table, type Person } from '../world.ts';
 
 type Notification = Omit<AppNotification, 'time'> & { user_id: number; created_at: string };
 
@@ -53,23 +54,26 @@ notifications.get('/api/v1/notifications', signedIn, (c) =>
 	)
 );
 
+const ownNotification = (id: unknown, person: Person) =>
+	ownRow(notificationTable, id, person, 'notification');
+
 notifications.patch('/api/v1/notifications/:id/read', signedIn, (c) => {
-	const notification = notificationTable.get(c.req.param('id'));
-	if (notification?.user_id !== c.get('person').id)
-		return c.json({ detail: 'No such notification' }, 404);
+	const notification = ownNotification(c.req.param('id'), c.get('person'));
 	notification.read = true;
 	return c.json({ id: notification.id, read: true });
 });
 
+const response = v.object({
+	action: v.picklist(['opened', 'dismissed'], 'The action is "opened" or "dismissed"'),
+	notification_id: v.nullish(v.union([v.string(), v.number()]))
+});
+
 /** What became of a push outside the app: opening it reads it, dismissing it doesn't. */
 notifications.post('/api/v1/notifications/response', signedIn, async (c) => {
-	const { action, notification_id } = await jsonBody(c);
-	if (action !== 'opened' && action !== 'dismissed')
-		return c.json({ detail: 'The action is "opened" or "dismissed"' }, 422);
-	if (notification_id == null) return c.json({ action });
-	const notification = notificationTable.get(String(notification_id));
-	if (notification?.user_id !== c.get('person').id)
-		return c.json({ detail: 'No such notification' }, 404);
-	if (action === 'opened') notification.read = true;
+	const { action, notification_id } = await bodyOf(c, response);
+	if (notification_id != null) {
+		const notification = ownNotification(notification_id, c.get('person'));
+		if (action === 'opened') notification.read = true;
+	}
 	return c.json({ action });
 });

@@ -1,13 +1,25 @@
 import { createECDH } from 'node:crypto';
 import { Hono } from 'hono';
-import type {
-	NativePushRegistration,
-	WebPushSubscription
-} from '../../src/lib/push/subscription.ts';
+import * as v from 'valibot';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { bodyOf, filled } from '../request.ts';
+import { secret } from '../secrets.ts';
 
+// Devices keep what they subscribed to, so the key stays the same
 const vapidKeys = createECDH('prime256v1');
-vapidKeys.generateKeys();
+vapidKeys.setPrivateKey(secret('push'), 'base64');
+
+const noSubscription = 'A subscription needs an endpoint and its two keys';
+const subscription = v.object({
+	endpoint: v.pipe(v.string(noSubscription), v.url(noSubscription)),
+	keys: v.object({ p256dh: filled(noSubscription), auth: filled(noSubscription) }, noSubscription)
+});
+
+const noDevice = 'A device needs a token and a platform';
+const device = v.object({
+	device_token: filled(noDevice),
+	platform: v.picklist(['android', 'ios'], noDevice)
+});
 
 /** Checks what devices register; nothing on this machine sends pushes, so nothing is kept. */
 export const push = new Hono<Signed>();
@@ -17,15 +29,11 @@ push.get('/api/v1/push/vapid-public-key', (c) =>
 );
 
 push.post('/api/v1/push/subscribe', signedIn, async (c) => {
-	const subscription: WebPushSubscription = await c.req.json();
-	if (!URL.canParse(subscription.endpoint) || !subscription.keys?.p256dh || !subscription.keys.auth)
-		return c.json({ detail: 'A subscription needs an endpoint and its two keys' }, 422);
+	await bodyOf(c, subscription);
 	return c.json({ subscribed: true }, 201);
 });
 
 push.post('/api/v1/push/subscribe-native', signedIn, async (c) => {
-	const device: NativePushRegistration = await c.req.json();
-	if (!device.device_token || !['android', 'ios'].includes(device.platform))
-		return c.json({ detail: 'A device needs a token and a platform' }, 422);
+	await bodyOf(c, device);
 	return c.json({ subscribed: true }, 201);
 });

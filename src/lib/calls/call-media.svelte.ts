@@ -7,6 +7,8 @@ import { during } from './during.ts';
 import { keepAwake } from './keep-awake.ts';
 import { CHECKING, monitorMedia } from './media-monitor.ts';
 import { MicrophoneWatch } from './microphone-watch.ts';
+import { onNextTap } from './next-tap.ts';
+import { publishDevice } from './publish-device.ts';
 import { setCallAudioSpeaker, startCallAudio, stopCallAudio } from './native/call-audio.ts';
 
 const MIC_STOPPED = 'microphone stopped';
@@ -291,18 +293,10 @@ export class CallMedia {
 	}
 
 	#playOnNextTap(signal: AbortSignal) {
-		const tapped = new AbortController();
-		const play = () => {
-			tapped.abort();
-			void this.unblockRemoteAudio().then(
-				() => this.remoteAudioBlocked && !signal.aborted && this.#playOnNextTap(signal)
-			);
-		};
-		for (const name of ['pointerdown', 'touchend', 'keydown'])
-			document.addEventListener(name, play, {
-				capture: true,
-				signal: AbortSignal.any([signal, tapped.signal])
-			});
+		onNextTap(signal, async () => {
+			await this.unblockRemoteAudio();
+			if (this.remoteAudioBlocked && !signal.aborted) this.#playOnNextTap(signal);
+		});
 	}
 
 	/** On a phone: a video call goes to the loudspeaker, an audio call to the earpiece. */
@@ -343,12 +337,8 @@ export class CallMedia {
 	}
 
 	async #publishMicrophone({ ended: { signal }, room, livekit }: Session) {
-		// Allowed after the call: the device must not stay on
-		const track = await during(signal, livekit!.createLocalAudioTrack(microphoneCapture), (late) =>
-			late.stop()
-		);
-		signal.addEventListener('abort', () => track.stop());
-		await during(signal, room!.localParticipant.publishTrack(track));
+		const opening = livekit!.createLocalAudioTrack(microphoneCapture);
+		const track = await publishDevice(room!, signal, opening);
 		// Muted while it was being opened
 		if (this.microphone.muted && !this.microphone.busy)
 			await during(signal, track.mute()).catch(
@@ -370,16 +360,8 @@ export class CallMedia {
 			if (track) await during(signal, localParticipant.unpublishTrack(track));
 			return;
 		}
-		const track = await during(signal, livekit.createLocalVideoTrack(cameraCapture), (late) =>
-			late.stop()
-		);
-		signal.addEventListener('abort', () => track.stop());
-		try {
-			await during(signal, localParticipant.publishTrack(track));
-		} catch (error) {
-			track.stop();
-			throw error;
-		}
+		const opening = livekit.createLocalVideoTrack(cameraCapture);
+		const track = await publishDevice(room, signal, opening);
 		this.localVideoTrack = track;
 	}
 }

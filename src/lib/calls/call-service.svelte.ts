@@ -196,6 +196,8 @@ export class CallService {
 	 * with the join's own failure when only sound is missing.
 	 */
 	answerCall = async (id: number): Promise<void> => {
+		// Picked up on the phone's own screen, in the middle of another
+		if (this.#call && this.#call.id !== id) await this.hangUp();
 		const ringing = this.#call;
 		this.#clearNotices();
 		const isCurrent = this.#begin();

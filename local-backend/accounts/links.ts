@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { Hono } from 'hono';
+import * as v from 'valibot';
 import { sendMail } from '../mail.ts';
+import { bodyOf, filled, refuse } from '../request.ts';
 import { hashed } from './password.ts';
-import { jsonBody, trimmed } from '../request.ts';
 import { endSessions, type Signed } from './sessions.ts';
 import { Table } from '../store.ts';
 import { onNewPerson, people, personNamed, type Person } from '../world.ts';
@@ -16,23 +17,24 @@ const lifetime: Record<Purpose, number> = {
 };
 
 type Link = { id: number; token: string; purpose: Purpose; personId: number; until: number };
-const links = new Table<Link>('links');
+const linkTable = new Table<Link>('links');
 
 function newToken(purpose: Purpose, person: Person): string {
 	const token = randomBytes(24).toString('base64url');
-	links.add({ token, purpose, personId: person.id, until: Date.now() + lifetime[purpose] });
+	linkTable.add({ token, purpose, personId: person.id, until: Date.now() + lifetime[purpose] });
 	return token;
 }
 
-function holderOf(token: unknown, purpose: Purpose): Person | undefined {
-	const link = links.list((link) => link.token === token)[0];
-	if (link?.purpose === purpose && link.until > Date.now()) return people.get(link.personId);
+function holderOf(token: string, purpose: Purpose, refusal: string): Person {
+	const link = linkTable.list((link) => link.token === token)[0];
+	const isGood = link?.purpose === purpose && link.until > Date.now();
+	return (isGood && people.get(link.personId)) || refuse(400, refusal);
 }
 
 /** A link works once, and with it go the others that were sent for the same purpose. */
 function useUp(purpose: Purpose, person: Person) {
-	for (const link of links.list())
-		if (link.purpose === purpose && link.personId === person.id) links.remove(link.id);
+	for (const link of linkTable.list())
+		if (link.purpose === purpose && link.personId === person.id) linkTable.remove(link.id);
 }
 
 /** The mail that leads somebody into the account: to finish it, or to a new password. */
@@ -61,7 +63,7 @@ onNewPerson((person) => {
 	}
 });
 
-function passwordRefusal(password: string): string | undefined {
+function weaknessOf(password: string): string | undefined {
 	const missing = [
 		password.length < 8 && 'at least 8 characters',
 		!/[A-Z]/.test(password) && 'one uppercase letter',
@@ -72,6 +74,14 @@ function passwordRefusal(password: string): string | undefined {
 		return `The password needs ${new Intl.ListFormat('en-GB').format(missing as string[])}.`;
 }
 
+const newPassword = v.pipe(
+	v.string(),
+	v.check(
+		(password) => !weaknessOf(password),
+		({ input }) => weaknessOf(input)!
+	)
+);
+
 function letIn(person: Person, password: string) {
 	person.password = hashed(password);
 	person.awaits = undefined;
@@ -80,55 +90,58 @@ function letIn(person: Person, password: string) {
 	endSessions(person.id);
 }
 
-export const accounts = new Hono<Signed>();
+export const links = new Hono<Signed>();
 
-accounts.post('/api/v1/auth/complete-signup', async (c) => {
-	const { token, username, password, first_name, last_name } = await jsonBody(c);
-	const person = holderOf(token, 'completion');
-	if (!person)
-		return c.json({ detail: 'This invitation link has expired or has already been used.' }, 400);
-	const refuse = (detail: string) => c.json({ detail }, 422);
-	if (trimmed(username).length < 3) return refuse('Username must be at least 3 characters');
-	if ((personNamed(String(username)) ?? person) !== person)
-		return refuse('That username is taken. Choose another.');
-	if (!trimmed(first_name)) return refuse('First name is required');
-	const weakness = passwordRefusal(String(password ?? ''));
-	if (weakness) return refuse(weakness);
+const token = v.optional(v.string(), '');
 
+const completion = v.object({
+	token,
+	username: v.pipe(
+		filled('Username must be at least 3 characters'),
+		v.minLength(3, 'Username must be at least 3 characters')
+	),
+	password: newPassword,
+	first_name: filled('First name is required'),
+	last_name: v.optional(v.pipe(v.string(), v.trim()), '')
+});
+
+links.post('/api/v1/auth/complete-signup', async (c) => {
+	const { token, password, ...names } = await bodyOf(c, completion);
+	const refusal = 'This invitation link has expired or has already been used.';
+	const person = holderOf(token, 'completion', refusal);
+	if ((personNamed(names.username) ?? person) !== person)
+		refuse(422, 'That username is taken. Choose another.');
 	useUp('completion', person);
-	letIn(person, String(password));
-	Object.assign(person, {
-		username,
-		first_name: trimmed(first_name),
-		last_name: trimmed(last_name)
-	});
+	letIn(person, password);
+	Object.assign(person, names);
 	return c.json({ message: 'Account setup complete' });
 });
 
+const noAddress = 'Enter a valid email address';
+const lostPassword = v.object({ email: v.pipe(filled(noAddress), v.includes('@', noAddress)) });
+
 /** The answer is the same for every address, so that nobody learns who has an account. */
-accounts.post('/api/v1/auth/forgot-password', async (c) => {
-	const email = trimmed((await jsonBody(c)).email);
-	if (!email.includes('@')) return c.json({ detail: 'Enter a valid email address' }, 422);
-	const person = personNamed(email);
+links.post('/api/v1/auth/forgot-password', async (c) => {
+	const person = personNamed((await bodyOf(c, lostPassword)).email);
 	if (person?.email) sendWayIn(person);
 	return c.json({ message: 'If an account exists, instructions are on their way' });
 });
 
-accounts.post('/api/v1/auth/reset-password', async (c) => {
-	const { token, new_password } = await jsonBody(c);
-	const person = holderOf(token, 'password');
-	if (!person) return c.json({ detail: 'Invalid or expired token' }, 400);
-	const weakness = passwordRefusal(String(new_password ?? ''));
-	if (weakness) return c.json({ detail: weakness }, 422);
+links.post('/api/v1/auth/reset-password', async (c) => {
+	const { token: sent, new_password } = await bodyOf(
+		c,
+		v.object({ token, new_password: newPassword })
+	);
+	const person = holderOf(sent, 'password', 'Invalid or expired token');
 	useUp('password', person);
-	letIn(person, String(new_password));
+	letIn(person, new_password);
 	return c.json({ message: 'Password changed' });
 });
 
-accounts.post('/api/v1/auth/verify-email', async (c) => {
-	const person = holderOf((await jsonBody(c)).token, 'verification');
-	if (!person)
-		return c.json({ detail: 'This verification link has expired or has already been used.' }, 400);
+links.post('/api/v1/auth/verify-email', async (c) => {
+	const { token: sent } = await bodyOf(c, v.object({ token }));
+	const refusal = 'This verification link has expired or has already been used.';
+	const person = holderOf(sent, 'verification', refusal);
 	useUp('verification', person);
 	person.verified = true;
 	return c.json({ detail: 'Your email has been verified.' });

@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test';
+import { findChromium } from '../scripts/chromium.js';
+import { expect, signIn, test, type TestPerson } from './test.ts';
+
+test.use({
+	permissions: ['microphone', 'camera'],
+	launchOptions: {
+		executablePath: findChromium(),
+		args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
+	}
+});
+
+/** Answers how to send requests in that person's name. */
+async function switchCallsOn(page: Page, { username, password }: TestPerson) {
+	const form = { username, password };
+	const login = await page.request.post('/api/v1/auth/login', { form });
+	const { access_token } = await login.json();
+	const headers = { Authorization: `Bearer ${access_token}` };
+	const send = (method: string, address: string, data: object) =>
+		page.request.fetch(address, { method, data, headers });
+	await send('PATCH', '/api/v1/users/me/experiments/calls', { enabled: true });
+	return send;
+}
+
+type Diagnosed = { __qlCall: { getCallStats(): { inbound?: { packetsReceived: number } }[] } };
+
+/** How much sound has arrived from the other side so far. */
+const soundIn = (page: Page) =>
+	page.evaluate(
+		() => (window as unknown as Diagnosed).__qlCall.getCallStats().at(-1)?.inbound?.packetsReceived
+	);
+
+test('two people call each other, and the call survives what happens to it', async ({
+	app: ann,
+	person,
+	browser,
+	request
+}) => {
+	test.setTimeout(120_000);
+	const bo: TestPerson = await (
+		await request.post('/local/users', { data: { first_name: 'Bo', last_name: 'Call' } })
+	).json();
+	const asAnn = await switchCallsOn(ann, person);
+	await asAnn('POST', '/api/v1/contacts', {
+		name: 'Bo Call',
+		email: `${bo.username}@quillora.test`
+	});
+	const theirs = await browser.newContext({ permissions: ['microphone', 'camera'] });
+	const boPage = await theirs.newPage();
+	await switchCallsOn(boPage, bo);
+	await signIn(boPage, bo);
+	await boPage.goto('/contacts');
+	await ann.goto('/contacts');
+	// Only a page that asks for calls rings
+	await boPage.waitForResponse(/calls\/incoming/);
+
+	// Declined
+	await ann.getByRole('button', { name: 'Call Bo Call' }).click();
+	await expect(ann.getByText('Ringing…')).toBeVisible();
+	await expect(boPage.getByText('Incoming call')).toBeVisible();
+	await boPage.getByRole('button', { name: 'Decline' }).click();
+	await expect(ann.getByText('Call declined.')).toBeVisible();
+	await ann.getByRole('button', { name: 'Close' }).click();
+	const notNow = boPage.getByRole('button', { name: 'Not now' });
+	await notNow.click();
+
+	// Answered
+	await ann.getByRole('button', { name: 'Call Bo Call' }).click();
+	await boPage.getByRole('button', { name: 'Answer' }).click();
+	for (const page of [ann, boPage]) {
+		await expect(page.getByText(/· \d:\d\d/)).toBeVisible();
+		await expect.poll(() => soundIn(page), { timeout: 15_000 }).toBeGreaterThan(50);
+	}
+
+	// Seen
+	await ann.getByRole('button', { name: 'Video off' }).click();
+	await expect(boPage.locator('[data-call-stage] video')).toBeVisible();
+	await ann.getByRole('button', { name: 'Video on' }).click();
+	await expect(boPage.locator('[data-call-stage] video')).toHaveCount(0);
+
+	// Minimised, muted, reloaded
+	await boPage.getByRole('button', { name: 'Minimise call' }).click();
+	await boPage.getByRole('button', { name: 'Return to call' }).click();
+	await boPage.getByRole('button', { name: 'Mute' }).click();
+	await expect(boPage.getByRole('button', { name: 'Muted' })).toBeVisible();
+	await boPage.reload();
+	await expect(boPage.getByRole('button', { name: 'Muted' })).toBeVisible({ timeout: 15_000 });
+	await expect(boPage.getByText(/· \d:\d\d/)).toBeVisible();
+	await boPage.reload();
+	await boPage.getByRole('button', { name: 'Rejoin this call' }).click();
+	await expect(boPage.getByText('Picked up here')).toBeVisible();
+
+	// Signing out ends it for both
+	await boPage.getByRole('button', { name: 'Minimise call' }).click();
+	await boPage.getByRole('button', { name: 'Log out' }).first().click();
+	await expect(ann.locator('[data-call-screen]')).toHaveCount(0);
+	await theirs.close();
+});

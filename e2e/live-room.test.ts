@@ -1,0 +1,66 @@
+import { findChromium } from '../scripts/chromium.js';
+import { expect, signIn, test } from './test.ts';
+
+test.use({
+	permissions: ['microphone', 'camera'],
+	launchOptions: {
+		executablePath: findChromium(),
+		args: [
+			'--use-fake-device-for-media-stream',
+			'--use-fake-ui-for-media-stream',
+			'--auto-select-desktop-capture-source=Entire screen'
+		]
+	}
+});
+
+test('a host, a guest and a shared screen meet in a live room', async ({
+	page: host,
+	person,
+	browser
+}) => {
+	test.setTimeout(90_000);
+	await signIn(host, person);
+	const { username, password } = person;
+	const login = await host.request.post('/api/v1/auth/login', { form: { username, password } });
+	const headers = { Authorization: `Bearer ${(await login.json()).access_token}` };
+	const found = await host.request.get('/api/v1/search?type_filter=meeting', { headers });
+	const { results } = await found.json();
+	const meeting = results.find(({ title }: { title: string }) => title.includes('kickoff'));
+	const meeting_id = Number(meeting.id.split('_').at(-1));
+	const links = await host.request.post('/local/guest-links', { data: { meeting_id }, headers });
+	const { invite, recap } = await links.json();
+
+	await host.goto(`/meeting/${meeting_id}/live`);
+	await expect(host.getByText('Connected', { exact: true })).toBeVisible();
+	await expect(host.getByText('You’re the first here.')).toBeVisible();
+
+	const guest = await browser.newPage({ permissions: ['microphone', 'camera'] });
+	// Links from before keep working
+	await guest.goto(invite.replace('/guest/join', '/meeting/room-7/join'));
+	await expect(guest.getByText('You were redirected from an old invite link.')).toBeVisible();
+	await guest.getByLabel('Your name *').fill('Gil');
+	await guest.keyboard.press('Enter');
+	await expect(guest.getByText('Connected', { exact: true })).toBeVisible({ timeout: 20_000 });
+	const participants = host.getByRole('region', { name: 'Participants' });
+	await expect(participants.getByText('Gil')).toBeVisible();
+	await expect(participants.locator('video')).toHaveCount(2);
+
+	await guest.getByRole('button', { name: 'Turn camera off' }).click();
+	await expect(participants.getByText('Camera off')).toBeVisible();
+	await guest.getByRole('button', { name: 'Mute microphone' }).click();
+	await expect(participants.getByLabel('Microphone muted')).toBeVisible();
+
+	await host.getByRole('button', { name: 'Share screen' }).click();
+	await expect(host.getByText('Your screen')).toBeVisible();
+	await expect(
+		guest.getByRole('region', { name: 'Shared screens' }).locator('video')
+	).toBeVisible();
+
+	await guest.getByRole('button', { name: 'Leave' }).click();
+	await expect(guest.getByLabel('Your name *')).toHaveValue('Gil');
+	await expect(participants.getByText('Gil')).toHaveCount(0);
+
+	await guest.goto(recap);
+	await expect(guest.getByText('Read-only')).toBeVisible();
+	await guest.close();
+});
