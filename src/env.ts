@@ -11,6 +11,8 @@ const text = (fallback: string, description: string) => ({
 export const variables = defineEnvVars({
 	API_BASE: text('', 'Origin of the backend, https://...; empty when it shares the origin'),
 	PRODUCT_DOMAIN: text('quillora.test', 'Domain whose hosts may receive the sign-in'),
+	APP_URL: text('', 'Public address of this app, https://...; for pages on other hosts'),
+	MEETING_HOST: text('', 'Address of the Jitsi Meet deployment; empty means no video meetings'),
 	BUILD_ID: text('dev', 'Label of this build, sent with every request'),
 	CRASH_REPORTER_DSN: text('', 'Address of the crash-reporting project; empty switches it off'),
 	TERMS_URL: text('/help#terms', 'Target of "Terms of Use"'),
