@@ -24,6 +24,23 @@ export default ts.config(
 		}
 	},
 	{
+		// The ground floor: every subject stands on it, so it can stand on none
+		files: ['src/lib/{api,auth}/**'],
+		rules: {
+			'no-restricted-imports': [
+				'error',
+				{
+					patterns: [
+						{
+							regex: '^(\\.\\./|#lib/)(?!api/|auth/)[^/]+/',
+							message: 'api and auth know no subject: move what they need down.'
+						}
+					]
+				}
+			]
+		}
+	},
+	{
 		files: ['**/*.svelte', '**/*.svelte.ts'],
 		languageOptions: { parserOptions: { parser: ts.parser } }
 	}

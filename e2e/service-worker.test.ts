@@ -245,3 +245,15 @@ test('a push shows a notification, and one window answers the click', async ({ p
 	});
 	expect(await notifications(page)).toEqual([]);
 });
+
+test('without a network the login page says so, not that the backend is in trouble', async ({
+	page,
+	context
+}) => {
+	await openWithWorker(page, '/login');
+	await context.setOffline(true);
+	await page.getByLabel('Username').fill('anna');
+	await page.getByLabel('Password', { exact: true }).fill('Quillora1');
+	await page.getByRole('button', { name: 'Sign in' }).click();
+	await expect(page.getByRole('alert')).toContainText("Can't reach Quillora.");
+});

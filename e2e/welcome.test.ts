@@ -17,6 +17,13 @@ async function logIn(page: Page, { username, password }: TestPerson) {
 	await button(page, 'Sign in').click();
 }
 
+async function speak(page: Page) {
+	await page.goto('/try-it-out');
+	await button(page, 'Voice Capture').click();
+	await button(page, 'Start Recording').click();
+	await page.getByRole('timer').getByText('1').waitFor();
+}
+
 async function newestAtom(page: Page) {
 	const answer = await page.evaluate(async () => (await fetch('/api/v1/atoms?limit=1')).json());
 	return answer[0] as { title: string; has_audio?: boolean };
@@ -48,10 +55,7 @@ test('a visitor speaks once, even when the connection fails, and keeps the recor
 	page,
 	person
 }) => {
-	await page.goto('/try-it-out');
-	await button(page, 'Voice Capture').click();
-	await button(page, 'Start Recording').click();
-	await page.getByRole('timer').getByText('1').waitFor();
+	await speak(page);
 	await page.route('**/api/v1/try-it-out', (route) => route.abort());
 	await button(page, 'Stop & Process').click();
 	await expect(page.getByRole('alert')).toContainText("Can't reach Quillora");
@@ -63,6 +67,18 @@ test('a visitor speaks once, even when the connection fails, and keeps the recor
 	await logIn(page, person);
 	await expect(page).toHaveURL('/capture');
 	expect(await newestAtom(page)).toMatchObject({ has_audio: true });
+});
+
+test('a visitor may log in while speaking, and finds the thought afterwards', async ({
+	page,
+	person
+}) => {
+	await speak(page);
+	const answer = page.waitForResponse('**/api/v1/try-it-out');
+	await page.getByRole('link', { name: 'Log In', exact: true }).click();
+	await answer;
+	await logIn(page, person);
+	await expect(page).toHaveURL('/capture');
 });
 
 test.describe('somebody new', () => {

@@ -1,5 +1,5 @@
 import type { HandleClientError } from '@sveltejs/kit/hooks';
-import '#lib/auth/auth-state.svelte.ts';
+import '#lib/auth/session-check.ts';
 import { createApiFetch } from '#lib/api/fetch-wrapper.ts';
 import { handleStaleChunkError } from '#lib/shell/stale-module.ts';
 

@@ -1,5 +1,6 @@
 import { dev, version } from '$app/env';
 import { self } from '$app/service-worker';
+import { UNREACHED_HEADER } from '../lib/api/fetch-answer.ts';
 import { queueOfflineCapture } from './offline-queue.ts';
 
 // The version is the time of the build, so each build has a cache of its own
@@ -76,7 +77,10 @@ async function fromBackend(request: Request, path: string): Promise<Response> {
 				{ queued: true, message: 'Capture saved offline. Will sync when back online.' },
 				{ status: 202 }
 			);
-		return Response.json({ error: 'Network unavailable' }, { status: 503 });
+		return Response.json(
+			{ error: 'Network unavailable' },
+			{ status: 503, headers: { [UNREACHED_HEADER]: 'true' } }
+		);
 	}
 }
 

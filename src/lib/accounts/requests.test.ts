@@ -16,10 +16,11 @@ test.each([
 	['{"detail":"Welcome","message":"x"}', 200, 'Welcome'],
 	['{"message":"Done"}', 200, 'Done'],
 	['', 200, ''],
-	['{"detail":"Used"}', 401, Error('Used')],
-	['{"detail":[{"msg":"field required"}]}', 422, Error('Email verification failed.')],
-	['<html>', 502, Error('Email verification failed.')]
+	['{"detail":"Used"}', 401, { message: 'Used' }],
+	['{"detail":[{"msg":"field required"}]}', 422, { message: 'Email verification failed.' }],
+	['<html>', 502, { message: 'Email verification failed.' }]
 ])('a verification answered with %s (%i)', async (body, status, outcome) => {
 	answer(body, status);
-	expect(await verifyEmail('t1').catch((failure) => failure)).toEqual(outcome);
+	const answered = await verifyEmail('t1').catch(({ message }) => ({ message }));
+	expect(answered).toEqual(outcome);
 });

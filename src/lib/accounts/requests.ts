@@ -1,10 +1,13 @@
-import { apiUrl } from '#lib/api/addresses.ts';
-import { apiClient } from '#lib/api/json.ts';
+import { apiClient, guestClient } from '#lib/api/json.ts';
+import { detailOf, refusalText } from '#lib/api/refusal.ts';
+
+/** Nobody should look at a spinner for longer: none of this waits for an AI */
+const silenceMs = 60_000;
 
 /** Any success will do, with or without a body. */
 async function postForSuccess(path: string, body: unknown): Promise<void> {
 	try {
-		await apiClient.post(path, body);
+		await apiClient.post(path, body, { silenceMs });
 	} catch (failure) {
 		if (!(failure instanceof SyntaxError)) throw failure;
 	}
@@ -16,24 +19,6 @@ export const requestPasswordReset = (email: string) =>
 export const resetPassword = (token: string, new_password: string) =>
 	postForSuccess('/api/v1/auth/reset-password', { token, new_password });
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-
-/**
- * For links that work without a sign-in: a refusal, even a 401, is an answer to show and says
- * nothing about a session on this device.
- */
-async function postLink(path: string, body: unknown, failure: string, options?: RequestInit) {
-	const response = await fetch(apiUrl(path), {
-		method: 'POST',
-		headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
-		body: JSON.stringify(body),
-		...options
-	});
-	const answer = await response.json().catch(() => null);
-	if (!response.ok) throw new Error(textOf(answer?.detail) || failure);
-	return textOf(answer?.detail) || textOf(answer?.message);
-}
-
 export type NewAccount = {
 	token: string;
 	username: string;
@@ -43,10 +28,19 @@ export type NewAccount = {
 };
 
 export const completeSignup = (account: NewAccount) =>
-	postLink('/api/v1/auth/complete-signup', account, 'Failed to complete signup');
+	guestClient.post('/api/v1/auth/complete-signup', account, {
+		failure: (_, { body }) => detailOf(body) || 'Failed to complete signup'
+	});
 
 /** Answers the backend's words for the success, if it has any. */
-export const verifyEmail = (token: string) =>
-	postLink('/api/v1/auth/verify-email', { token }, 'Email verification failed.', {
-		credentials: 'include'
-	});
+export async function verifyEmail(token: string): Promise<string> {
+	const answer = await guestClient.post(
+		'/api/v1/auth/verify-email',
+		{ token },
+		{
+			credentials: 'include',
+			failure: (_, { body }) => detailOf(body) || 'Email verification failed.'
+		}
+	);
+	return refusalText(answer) ?? '';
+}

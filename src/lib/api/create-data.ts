@@ -1,8 +1,8 @@
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { tokenAfterRefusal, tokenRefreshManager } from '../auth/refresh.ts';
 import { getTimeZone } from '../auth/tokens.ts';
 import { apiUrl } from './addresses.ts';
-import { fetchWithAuth } from './fetch-with-auth.ts';
+import { fetchAnswer } from './fetch-answer.ts';
+import { fetchWithAuth, sendWithToken } from './fetch-with-auth.ts';
 
 const SHORT_MS = 10_000;
 const LONG_MS = 3_600_000;
@@ -18,14 +18,10 @@ export async function createData<Answer = unknown>(
 	path: string,
 	body: Record<string, unknown>,
 	asForm = false,
-	request: typeof fetch = (...args) => fetch(...args)
+	request: (address: string, options: RequestInit) => Promise<Response> = fetchAnswer
 ): Promise<Answer> {
 	const isAuthPath = /\/auth\/(login|signup|refresh)/.test(path);
-	const held = authStore.token;
-	const token = (isAuthPath ? null : await tokenRefreshManager.getValidToken()) ?? held;
-	const signal = AbortSignal.timeout(/\/upload|\/media/.test(path) ? LONG_MS : SHORT_MS);
-	const { signInId } = authStore;
-
+	let signal: AbortSignal | undefined;
 	const headers = new Headers();
 	const zone = getTimeZone();
 	if (asForm) {
@@ -38,6 +34,8 @@ export async function createData<Answer = unknown>(
 	const fields = () =>
 		new URLSearchParams(Object.entries(body).map(([key, value]) => [key, String(value)]));
 	const send = (bearer: string | null) => {
+		// From here on: a token that has to be renewed first takes nothing off the time
+		signal ??= AbortSignal.timeout(/\/upload|\/media/.test(path) ? LONG_MS : SHORT_MS);
 		if (bearer) headers.set('Authorization', `Bearer ${bearer}`);
 		return request(apiUrl(path), {
 			method: 'POST',
@@ -50,11 +48,7 @@ export async function createData<Answer = unknown>(
 	};
 
 	try {
-		let response = await send(token);
-		if (response.status === 401 && !isAuthPath && token && signInId === authStore.signInId) {
-			const renewed = await tokenAfterRefusal(token);
-			if (renewed && signInId === authStore.signInId) response = await send(renewed);
-		}
+		const response = await (isAuthPath ? send(authStore.token) : sendWithToken(send));
 		if (!response.ok) throw new Error(await refusedCreation(path, response));
 		return await response.json();
 	} catch (error) {

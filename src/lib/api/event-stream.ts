@@ -1,4 +1,5 @@
 import { apiUrl } from './addresses.ts';
+import { fetchAnswer } from './fetch-answer.ts';
 
 export type StreamEvent = { name: string; data: string };
 
@@ -9,7 +10,7 @@ export function postForEvents(
 	token: string | null,
 	signal?: AbortSignal
 ): Promise<Response> {
-	return fetch(apiUrl(path), {
+	return fetchAnswer(apiUrl(path), {
 		method: 'POST',
 		headers: {
 			'Content-Type': 'application/json',

@@ -8,6 +8,8 @@ import { fetchWithAuth, loginRedirect } from './fetch-with-auth.ts';
 import { createApiFetch } from './fetch-wrapper.ts';
 import { apiClient } from './json.ts';
 import { fetchFromBackend } from './named.ts';
+import { UNREACHED_HEADER } from './fetch-answer.ts';
+import { ConnectionError, messageOf, UNREACHABLE } from './refusal.ts';
 
 let valid: string;
 let refreshes: number;
@@ -66,6 +68,41 @@ test.each([
 	expect(authStore.isAuthenticated).toBe(false);
 	if (target) expect(assign).toHaveBeenCalledWith(...target);
 	else expect(assign).not.toHaveBeenCalled();
+});
+
+test.each([
+	['in trouble', () => json({}, 503)],
+	['out of reach', () => Promise.reject(new TypeError('Failed to fetch'))],
+	['replaced by a hotel', () => new Response('<html>')]
+])(
+	'while the renewal is %s nobody is signed out, and the next request makes up for it',
+	async (_, answer) => {
+		vi.useFakeTimers();
+		refreshAnswer = answer as typeof refreshAnswer;
+		await expect(fetchWithAuth('/api/v1/tasks')).rejects.toBeInstanceOf(ConnectionError);
+		refreshAnswer = () => json({ access_token: valid });
+		const next = [fetchWithAuth('/api/v1/tasks'), fetchWithAuth('/api/v1/teams')];
+		await vi.advanceTimersByTimeAsync(6000);
+		expect((await Promise.all(next)).map(({ status }) => status)).toEqual([200, 200]);
+		expect(refreshes).toBe(2);
+		expect(assign).not.toHaveBeenCalled();
+		vi.useRealTimers();
+	}
+);
+
+test('the answer that the service worker gives for the backend is a lost connection', async () => {
+	const headers = { [UNREACHED_HEADER]: 'true' };
+	request.mockResolvedValueOnce(new Response('{}', { status: 503, headers }));
+	await expect(apiClient.get('/api/v1/x')).rejects.toThrow(UNREACHABLE);
+});
+
+test.each([
+	[new ConnectionError(new TypeError('Failed to fetch')), UNREACHABLE],
+	[new TypeError('x is not a function'), 'Not saved'],
+	[new DOMException('signal is aborted without reason', 'AbortError'), 'Not saved'],
+	[new Error('The title is too long'), 'The title is too long']
+])('%s reads as %j', (failure, text) => {
+	expect(messageOf(failure, 'Not saved')).toBe(text);
 });
 
 test('a backend that says nothing counts as out of reach', async () => {
@@ -174,22 +211,17 @@ test.each([
 });
 
 test('one deadline covers both tries of a creation', async () => {
-	vi.useFakeTimers({ toFake: ['Date'] });
-	const signals: (AbortSignal | null | undefined)[] = [];
-	request.mockImplementationOnce(async (_, options) => {
-		signals.push(options?.signal);
-		return json({}, 401);
-	});
-	request.mockImplementationOnce(async () => refreshAnswer());
-	request.mockImplementationOnce(async (_, options) => {
-		signals.push(options?.signal);
+	const signals: unknown[] = [];
+	const send = vi.fn(async (_: string, { signal }: RequestInit) => {
+		signals.push(signal);
+		if (signals.length === 1) return json({}, 401);
 		throw new DOMException('late', 'TimeoutError');
 	});
-	await expect(createData('/api/v1/x', {})).rejects.toThrow(
+	await expect(createData('/api/v1/x', {}, false, send)).rejects.toThrow(
 		'Request to /api/v1/x timed out. Please try again.'
 	);
+	expect(signals).toHaveLength(2);
 	expect(signals[0]).toBe(signals[1]);
-	vi.useRealTimers();
 });
 
 test('missing data reads as an empty list, a broken backend does not', async () => {

@@ -22,6 +22,12 @@ export class ApiError extends Error {
 	}
 }
 
+/** The `detail` alone, for those who take it only as a plain text. */
+export function detailOf(body: unknown): string {
+	const detail = (body as { detail?: unknown } | null)?.detail;
+	return typeof detail === 'string' ? detail : '';
+}
+
 function parsed(text: string): unknown {
 	try {
 		return JSON.parse(text);
@@ -38,11 +44,21 @@ export function refusalOf({ status, statusText }: Response, text: string): ApiEr
 
 export const UNREACHABLE = "Can't reach Quillora. Check your internet connection and try again.";
 
-/** What a failure says of itself, else the given text. */
+/** No answer came, whoever is to blame: the same request may well succeed the next time. */
+export class ConnectionError extends TypeError {
+	name = 'ConnectionError';
+
+	constructor(cause?: unknown) {
+		super(UNREACHABLE, { cause });
+	}
+}
+
+/** What the runtime itself complains about: a cancelled request, an answer that is no JSON, a bug */
+const runtimeErrors = [DOMException, SyntaxError, TypeError];
+
+/** What a failure says of itself when that is meant for the user, else the given text. */
 export function messageOf(failure: unknown, otherwise: string): string {
-	// The parser's complaint about an answer that is no JSON, such as a hotel's own sign-in page
-	if (failure instanceof SyntaxError) return otherwise;
-	// The runtime's way of saying that the request could not be made
-	if (failure instanceof TypeError) return UNREACHABLE;
-	return (failure instanceof Error && failure.message) || otherwise;
+	const isForUsers =
+		failure instanceof ConnectionError || !runtimeErrors.some((kind) => failure instanceof kind);
+	return (isForUsers && failure instanceof Error && failure.message) || otherwise;
 }

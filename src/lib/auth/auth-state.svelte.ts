@@ -1,7 +1,6 @@
-import { apiUrl } from '../api/addresses.ts';
 import { isNativeShell } from '../platform.ts';
 import { decodeJwtPayload, readStoredAuth } from './tokens.ts';
-import type { User } from './user.ts';
+import { wholeUser, type User, type UserRecord } from './user.ts';
 
 /** What sign-in and token refresh answer. */
 export type TokenResponse = {
@@ -77,8 +76,9 @@ export class AuthStore {
 		});
 	}
 
-	setUser(user: User | null) {
-		this.#change({ ...this.#state, user });
+	/** Takes the record as the backend sent it, gaps and all. */
+	setUser(record: UserRecord | null) {
+		this.#change({ ...this.#state, user: record && wholeUser(record) });
 	}
 
 	clearAuth() {
@@ -102,71 +102,25 @@ export class AuthStore {
 		return () => this.#resets.delete(reset);
 	}
 
-	/** Follows a sign-in or sign-out in another tab, which has already changed the storage. */
-	followStorage() {
+	/**
+	 * Follows a sign-in or sign-out in another tab, which has already changed the storage; answers
+	 * whether the person has changed with it.
+	 */
+	followStorage(): boolean {
 		const held = this.#state;
 		const stored = this.#restore();
-		// A renewed token comes with the record, a record that arrives later with the token
-		const samePerson =
-			stored.token === held.token ||
-			(!!stored.token && !!held.user && stored.user?.id === held.user.id);
-		if (samePerson && stored.user) stored.user.is_superuser = held.user?.is_superuser ?? false;
-		this.#state = stored;
-		if (samePerson) return;
-		this.#newSignIn();
-		void this.validateStoredToken();
-	}
-
-	/** Asks the backend whether a restored token still holds, and for the rights that go with it. */
-	async validateStoredToken(): Promise<void> {
-		const { token } = this.#state;
-		if (!token) return;
-		const signInId = this.signInId;
-		const stale = () => signInId !== this.signInId;
-		try {
-			const answer = await this.#readUser(token, stale);
-			if (stale() || (answer.status !== 401 && answer.status !== 403)) return;
-		} catch (error) {
-			console.error('[AUTH_STORE] Error validating token:', error);
-			return;
+		const id = userIdOf(stored);
+		const samePerson = stored.token === held.token || (id !== null && id === userIdOf(held));
+		if (!samePerson) {
+			this.#state = stored;
+			this.#newSignIn();
+			return true;
 		}
-
-		console.log('[AUTH_STORE] Token expired on startup, refreshing...');
-		let renewed: string | null;
-		try {
-			const { tokenRefreshManager } = await import('./refresh.ts');
-			// Right after somebody else's refresh this answers the refused token: the state has the new one
-			renewed = (await tokenRefreshManager.refreshToken(token)) && this.#state.token;
-		} catch (error) {
-			console.warn('[AUTH_STORE] Token refresh failed on startup, clearing auth:', error);
-			if (!stale()) this.clearAuth();
-			return;
-		}
-		if (stale()) return;
-		if (!renewed) {
-			console.warn('[AUTH_STORE] Token refresh returned null on startup, clearing auth');
-			this.clearAuth();
-			return;
-		}
-		console.log('[AUTH_STORE] Token refreshed successfully on startup');
-		await this.#readUser(renewed, stale).catch((error) =>
-			console.error('[AUTH_STORE] Error validating token:', error)
-		);
-	}
-
-	async #readUser(token: string, stale: () => boolean): Promise<Response> {
-		const answer = await fetch(apiUrl('/api/v1/users/me'), {
-			headers: { Authorization: `Bearer ${token}` },
-			credentials: 'include'
-		});
-		if (!answer.ok) return answer;
-		try {
-			const user: unknown = await answer.json();
-			if (user && typeof user === 'object' && !stale()) this.setUser(user as User);
-		} catch (error) {
-			console.error('[AUTH_STORE] Failed to parse user data during validation:', error);
-		}
-		return answer;
+		// The other tab may not have read the record yet, and the storage grants no rights
+		const user = stored.user ?? held.user;
+		const is_superuser = held.user?.is_superuser;
+		this.#state = { ...stored, user: user && { ...user, is_superuser } };
+		return false;
 	}
 
 	#newSignIn() {
@@ -186,7 +140,10 @@ export class AuthStore {
 				token: typeof token === 'string' && token ? token : null,
 				refreshToken: typeof refreshToken === 'string' ? refreshToken : null,
 				// Rights are the backend's to grant, not the storage's
-				user: user && typeof user === 'object' ? { ...(user as User), is_superuser: false } : null
+				user:
+					user && typeof user === 'object'
+						? wholeUser({ ...(user as UserRecord), is_superuser: false })
+						: null
 			};
 		} catch (error) {
 			console.error('[AUTH_STORE] Failed to parse stored auth data:', error);
@@ -206,13 +163,3 @@ export class AuthStore {
 }
 
 export const authStore = new AuthStore();
-
-if (authStore.token) void authStore.validateStoredToken();
-
-window.addEventListener('storage', (event) => {
-	if (event.key === 'auth' || event.key === null) authStore.followStorage();
-});
-// A page that "Back" brings out of the browser's memory has missed those events
-window.addEventListener('pageshow', (event) => {
-	if (event.persisted) authStore.followStorage();
-});

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AuthStore, authStore } from './auth-state.svelte.ts';
 import { tokenRefreshManager } from './refresh.ts';
+import { validateStoredToken } from './session-check.ts';
 import { deferred, json, tokenFor } from '../testing.ts';
 
 const request = vi.fn<typeof fetch>();
 const stored = () => JSON.parse(localStorage.getItem('auth') ?? 'null');
-const ada = { id: 1, username: 'ada', is_superuser: true };
+const ada = { id: 1, username: 'ada', first_name: 'Ada', last_name: '', is_superuser: true };
 
 beforeEach(() => {
 	vi.stubGlobal('fetch', request);
@@ -33,9 +34,11 @@ test('a restored user has no admin rights until the backend confirms them', asyn
 	expect(store.user?.is_superuser).toBe(false);
 	expect(stored()).not.toHaveProperty('refreshToken');
 
+	authStore.followStorage();
+	expect(authStore.user?.is_superuser).toBe(false);
 	request.mockResolvedValue(json(ada));
-	await store.validateStoredToken();
-	expect(store.user?.is_superuser).toBe(true);
+	await validateStoredToken();
+	expect(authStore.user?.is_superuser).toBe(true);
 });
 
 test.each([
@@ -44,7 +47,7 @@ test.each([
 ])('a backend that %s at start leaves the user signed in', async (_, answer) => {
 	authStore.signIn({ access_token: tokenFor('a') });
 	request.mockImplementation(answer);
-	await authStore.validateStoredToken();
+	await validateStoredToken();
 	expect(authStore.isAuthenticated).toBe(true);
 });
 
@@ -54,14 +57,21 @@ test('a returning admin whose token has expired gets the rights back after the r
 		.mockResolvedValueOnce(json({}, 401))
 		.mockResolvedValueOnce(json({ access_token: tokenFor('new') }))
 		.mockResolvedValueOnce(json(ada));
-	await authStore.validateStoredToken();
+	await validateStoredToken();
 	expect(authStore.user?.is_superuser).toBe(true);
+});
+
+test('a refresh that nobody answers at start leaves the user signed in', async () => {
+	authStore.signIn({ access_token: tokenFor('old') });
+	request.mockResolvedValueOnce(json({}, 401)).mockResolvedValue(json({}, 503));
+	await validateStoredToken();
+	expect(authStore.isAuthenticated).toBe(true);
 });
 
 test('a refused refresh signs out and leaves nothing behind', async () => {
 	authStore.signIn({ access_token: tokenFor('old') });
 	request.mockResolvedValue(json({ detail: 'Your session has ended' }, 401));
-	await authStore.validateStoredToken();
+	await validateStoredToken();
 	expect(authStore.isAuthenticated).toBe(false);
 	expect(localStorage.getItem('auth')).toBeNull();
 });
@@ -70,7 +80,7 @@ test('a start-up check that fails late does not touch a newer sign-in', async ()
 	authStore.signIn({ access_token: tokenFor('old') });
 	const late = deferred<Response>();
 	request.mockReturnValueOnce(late.promise).mockResolvedValue(json({}, 401));
-	const check = authStore.validateStoredToken();
+	const check = validateStoredToken();
 	const current = tokenFor('new');
 	authStore.signIn({ access_token: current });
 	late.resolve(json({}, 401));
@@ -90,22 +100,45 @@ test('a refresh in flight does not sign a signed-out user in again', async () =>
 });
 
 test.each([
-	['a renewed token', { token: 'renewed', user: ada }, false],
-	['somebody else', { token: 'other', user: { ...ada, id: 2 } }, true],
-	['somebody whose record follows', { token: 'other', user: null }, true],
+	['a renewed token', { token: tokenFor('a', 7200), user: ada }, false],
+	['a renewed token without a record', { token: tokenFor('a', 7200), user: null }, false],
+	['somebody else', { token: tokenFor('b'), user: { ...ada, id: 2 } }, true],
+	['somebody whose record follows', { token: tokenFor('b'), user: null }, true],
 	['a sign-out', { token: null, user: null }, true]
 ])('another tab brings %s', (_, record, changed) => {
-	request.mockResolvedValue(json({}, 500));
 	authStore.signIn({ access_token: tokenFor('a') });
 	authStore.setUser(ada);
 	const reset = vi.fn();
 	const stop = authStore.onUserChange(reset);
 	localStorage.setItem('auth', JSON.stringify(record));
-	authStore.followStorage();
+	expect(authStore.followStorage()).toBe(changed);
 	expect(authStore.token).toBe(record.token);
 	expect(reset).toHaveBeenCalledTimes(changed ? 1 : 0);
 	expect(authStore.user?.is_superuser ?? false).toBe(!changed);
 	stop();
+});
+
+test.each([
+	[{ first_name: 'Ada', last_name: null }, 'Ada', ''],
+	[{ first_name: null, last_name: null }, 'Eva', 'Holm Berg'],
+	[{ username: 'ANNA', last_name: 'Berg' }, 'Anna', 'Berg'],
+	[{ username: null, email: 'bo@quillora.test' }, 'Bo', '']
+])('the record %j gets whole names, also from the storage', (gaps, first_name, last_name) => {
+	const record = { id: 1, username: 'eva.holm_berg@quillora.test', ...gaps } as typeof ada;
+	authStore.signIn({ access_token: tokenFor('a') });
+	authStore.setUser(record);
+	expect(authStore.user).toMatchObject({ first_name, last_name });
+	localStorage.setItem('auth', JSON.stringify({ token: tokenFor('a'), user: record }));
+	expect(new AuthStore().user).toMatchObject({ first_name, last_name });
+});
+
+test('whose sign-in it is stands in the token, whether or not the record has come', () => {
+	authStore.signIn({ access_token: tokenFor('7') });
+	expect(authStore.userId).toBe('7');
+	authStore.setUser(ada);
+	expect(authStore.userId).toBe('7');
+	authStore.clearAuth();
+	expect(authStore.userId).toBeNull();
 });
 
 test('state of one user is reset when another comes, not when a token is renewed', () => {

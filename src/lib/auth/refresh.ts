@@ -1,4 +1,6 @@
 import { apiUrl } from '../api/addresses.ts';
+import { fetchAnswer } from '../api/fetch-answer.ts';
+import { ConnectionError } from '../api/refusal.ts';
 import { isNativeShell } from '../platform.ts';
 import { authStore, type TokenResponse } from './auth-state.svelte.ts';
 import { failureOf, type AuthFailure } from './failure.ts';
@@ -35,12 +37,12 @@ export async function refreshAccessToken(): Promise<TokenResponse> {
 		await forgetNativeCookies(address);
 	}
 
-	const response = await fetch(address, {
+	const response = await fetchAnswer(address, {
 		method: 'POST',
 		headers,
 		credentials: 'include',
 		// Every other request waits for this one
-		signal: AbortSignal.timeout(15_000)
+		silenceMs: 15_000
 	});
 	if (!response.ok) throw await failureOf(response, 'Token refresh failed', { plainText: false });
 	const tokens = await response.json();
@@ -52,17 +54,39 @@ export async function refreshAccessToken(): Promise<TokenResponse> {
 export class TokenRefreshManager {
 	refreshPromise: Promise<string | null> | null = null;
 	lastRefreshAttempt = 0;
+	/** The last attempt was neither granted nor refused: the sign-in may be as good as ever */
+	#undecided = false;
 	#refresh: () => Promise<TokenResponse>;
 
 	constructor(refresh = refreshAccessToken) {
 		this.#refresh = refresh;
 	}
 
-	/** The token to send, renewed first when it has little time left. */
+	/**
+	 * The token to send, renewed first when it has little time left. Where nobody could be asked the
+	 * held one is sent: the backend's clock decides about it.
+	 */
 	async getValidToken(): Promise<string | null> {
 		const { token } = authStore;
-		if (!token || !isTokenExpiringWithin(token, EXPIRY_MARGIN_SECONDS)) return token;
-		return this.refreshToken(token);
+		if (token && isTokenExpiringWithin(token, EXPIRY_MARGIN_SECONDS))
+			await this.refreshToken(token);
+		return authStore.token;
+	}
+
+	/**
+	 * The token for one more try after `refused` was answered with 401: a renewed one, or one that
+	 * another request has renewed meanwhile. Null when the sign-in has ended. Fails like a lost
+	 * connection when that is still open, so that the request can be made again.
+	 */
+	async tokenAfterRefusal(refused: string): Promise<string | null> {
+		const pause = this.#pauseLeft();
+		if (this.#undecided && !this.refreshPromise && pause > 0)
+			// Timers may be a moment early
+			await new Promise((resolve) => setTimeout(resolve, pause + 10));
+		if (authStore.token === refused) await this.refreshToken(refused);
+		if (authStore.token !== refused) return authStore.token;
+		if (this.#undecided) throw new ConnectionError();
+		return null;
 	}
 
 	/**
@@ -71,9 +95,7 @@ export class TokenRefreshManager {
 	 */
 	async refreshToken(token: string): Promise<string | null> {
 		if (this.refreshPromise) return this.refreshPromise;
-		const pause = Date.now() - this.lastRefreshAttempt;
-		// Negative when the device's clock was set back meanwhile
-		if (pause >= 0 && pause < MIN_REFRESH_INTERVAL_MS) return token;
+		if (this.#pauseLeft() > 0) return token;
 		this.lastRefreshAttempt = Date.now();
 		this.refreshPromise = this.#renew();
 		try {
@@ -83,8 +105,16 @@ export class TokenRefreshManager {
 		}
 	}
 
+	/** How long no further attempt may start. */
+	#pauseLeft(): number {
+		const pause = Date.now() - this.lastRefreshAttempt;
+		// Negative when the device's clock was set back meanwhile
+		return pause >= 0 ? MIN_REFRESH_INTERVAL_MS - pause : 0;
+	}
+
 	async #renew(): Promise<string | null> {
 		const { signInId } = authStore;
+		this.#undecided = false;
 		try {
 			const tokens = await this.#refresh();
 			if (signInId !== authStore.signInId) return null;
@@ -94,6 +124,7 @@ export class TokenRefreshManager {
 			console.error('[TokenRefreshManager] Token refresh failed:', error);
 			const { status, message = '' } = error as Partial<AuthFailure>;
 			const refused = status === 401 || status === 403 || /401|No refresh token/.test(message);
+			this.#undecided = !refused;
 			if (refused && signInId === authStore.signInId) authStore.clearAuth();
 			return null;
 		}
@@ -101,12 +132,3 @@ export class TokenRefreshManager {
 }
 
 export const tokenRefreshManager = new TokenRefreshManager();
-
-/**
- * The token for one more try after `refused` was answered with 401: a renewed one, or one that
- * another request has renewed meanwhile. Null when there is none that differs.
- */
-export async function tokenAfterRefusal(refused: string): Promise<string | null> {
-	await tokenRefreshManager.refreshToken(refused);
-	return authStore.token === refused ? null : authStore.token;
-}

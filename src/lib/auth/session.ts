@@ -39,18 +39,19 @@ export async function loginWithOAuth2Form(
 
 /** Signs out here whatever the backend says; the caller shows the login page. */
 export async function logout(): Promise<void> {
+	const { signInId } = authStore;
 	try {
-		await fetch(apiUrl('/api/v1/auth/logout'), {
+		await fetchAnswer(apiUrl('/api/v1/auth/logout'), {
 			method: 'POST',
 			headers: { 'Content-Type': 'application/json', ...timeZoneHeader() },
 			body: JSON.stringify({ refresh_token: getStoredRefreshToken() ?? undefined }),
 			credentials: 'include',
 			// A hanging backend must not keep anybody signed in
-			signal: AbortSignal.timeout(5000)
+			silenceMs: 5000
 		});
 	} catch (error) {
 		console.warn('Backend logout failed, continuing with client-side logout:', error);
-	} finally {
-		authStore.clearAuth();
 	}
+	// Meanwhile another tab may have signed somebody else in
+	if (signInId === authStore.signInId) authStore.clearAuth();
 }

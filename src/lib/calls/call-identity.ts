@@ -1,6 +1,6 @@
-import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { apiClient } from '../api/json.ts';
 import { path } from '../api/path.ts';
-import { ApiError } from '../api/refusal.ts';
+import { detailOf } from '../api/refusal.ts';
 import { fetchContacts } from '../organisation/contact-requests.ts';
 import { fetchTeams } from '../organisation/team-requests.ts';
 
@@ -38,34 +38,16 @@ export type CallIdentityOption = {
 	pick: CallIdentityPick;
 };
 
-const headers = { 'Content-Type': 'application/json' };
+const address = (meetingId: number | string) => path`/api/v1/meetings/${meetingId}/call-identity`;
 
 /** Null on any failure: a meeting without this knowledge is still a meeting. */
-export async function getCallIdentity(meetingId: number | string): Promise<CallIdentity | null> {
-	try {
-		const response = await fetchWithAuth(path`/api/v1/meetings/${meetingId}/call-identity`, {
-			headers
-		});
-		return response.ok ? await response.json() : null;
-	} catch {
-		return null;
-	}
-}
+export const getCallIdentity = (meetingId: number | string): Promise<CallIdentity | null> =>
+	apiClient.get<CallIdentity>(address(meetingId)).catch(() => null);
 
-export async function setCallIdentity(
-	meetingId: number | string,
-	pick: CallIdentityPick
-): Promise<CallIdentity> {
-	const response = await fetchWithAuth(path`/api/v1/meetings/${meetingId}/call-identity`, {
-		method: 'POST',
-		headers,
-		body: JSON.stringify(pick)
+export const setCallIdentity = (meetingId: number | string, pick: CallIdentityPick) =>
+	apiClient.post<CallIdentity>(address(meetingId), pick, {
+		failure: ({ status }, { body }) => detailOf(body) || `HTTP ${status}`
 	});
-	if (response.ok) return response.json();
-	const body = await response.json().catch(() => null);
-	const detail = typeof body?.detail === 'string' && body.detail;
-	throw new ApiError(detail || `HTTP ${response.status}`, response.status, body);
-}
 
 export async function searchCallIdentities(query: string): Promise<CallIdentityOption[]> {
 	const term = query.trim();

@@ -15,7 +15,7 @@ export class NoAgreementError extends Error {
 }
 
 async function read(address: string, failure: string, mayBeMissing: boolean) {
-	const response = await fetchWithAuth(address, { credentials: 'include' });
+	const response = await fetchWithAuth(address);
 	if (mayBeMissing && (response.status === 404 || response.status === 204)) return null;
 	if (!response.ok) throw new Error(`${failure}: ${response.status}`);
 	return response.json();

@@ -1,5 +1,6 @@
-import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { apiClient, type RequestOptions } from '../api/json.ts';
 import { path, query } from '../api/path.ts';
+import { detailOf } from '../api/refusal.ts';
 import { safePageUrl } from '../safe-page-url.ts';
 
 export type FeedbackKind = 'issue' | 'suggestion';
@@ -45,54 +46,49 @@ export const feedbackStatusLabels: Record<FeedbackStatus, string> = {
 	wont_fix: "Won't fix"
 };
 
-/** Refusals are thrown in the backend's words; when it is in trouble, as `failure`. */
-async function request<Answer>(
-	failure: string,
-	below: string,
-	method = 'GET',
-	body?: object
-): Promise<Answer> {
-	const response = await fetchWithAuth(`/api/v1/feedback${below}`, {
-		method,
-		credentials: 'include',
-		...(body && {
-			headers: { 'Content-Type': 'application/json' },
-			body: JSON.stringify(body)
-		})
-	});
-	if (response.ok) return response.json();
-	const refusal = response.status < 500 ? await response.json().catch(() => null) : null;
-	const detail = refusal?.detail;
-	throw new Error(typeof detail === 'string' && detail ? detail : failure);
-}
+/** A refusal speaks in the backend's words, a backend in trouble with ours. */
+const otherwise = (text: string): RequestOptions => ({
+	failure: ({ status }, { body }) => (status < 500 && detailOf(body)) || text
+});
 
 /** Sends a report together with the page it came from. */
 export const sendFeedback = (
 	report: Pick<FeedbackSubmission, 'kind' | 'message'> & Partial<FeedbackSubmission>
 ) =>
-	request('Could not send your feedback.', '', 'POST', {
-		page_path: safePageUrl(location.pathname),
-		page_url: safePageUrl(location.href).slice(0, 1000),
-		user_agent: navigator.userAgent.slice(0, 500),
-		viewport: `${innerWidth}x${innerHeight}`,
-		app_version: 'capacitor',
-		...report
-	} satisfies FeedbackSubmission);
+	apiClient.post(
+		'/api/v1/feedback',
+		{
+			page_path: safePageUrl(location.pathname),
+			page_url: safePageUrl(location.href).slice(0, 1000),
+			user_agent: navigator.userAgent.slice(0, 500),
+			viewport: `${innerWidth}x${innerHeight}`,
+			app_version: 'capacitor',
+			...report
+		} satisfies FeedbackSubmission,
+		otherwise('Could not send your feedback.')
+	);
 
 type QueueFilter = { status?: FeedbackStatus; kind?: FeedbackKind; openOnly?: boolean };
 
 export async function listFeedback(filter: QueueFilter = {}): Promise<FeedbackReport[]> {
 	const { status, kind, openOnly } = filter;
 	const wanted = query({ status: status || null, kind: kind || null, open_only: openOnly || null });
-	const answer = await request<{ feedback?: FeedbackReport[] }>(
-		'Could not load the feedback queue.',
-		`/admin${wanted}`
+	const answer = await apiClient.get<{ feedback?: FeedbackReport[] }>(
+		`/api/v1/feedback/admin${wanted}`,
+		otherwise('Could not load the feedback queue.')
 	);
 	return answer.feedback ?? [];
 }
 
 export const getFeedbackCounts = () =>
-	request<FeedbackCounts>('Could not load feedback counts.', '/admin/counts');
+	apiClient.get<FeedbackCounts>(
+		'/api/v1/feedback/admin/counts',
+		otherwise('Could not load feedback counts.')
+	);
 
 export const updateFeedback = (id: number, change: FeedbackChange) =>
-	request<FeedbackReport>('Could not update that report.', path`/admin/${id}`, 'PATCH', change);
+	apiClient.patch<FeedbackReport>(
+		path`/api/v1/feedback/admin/${id}`,
+		change,
+		otherwise('Could not update that report.')
+	);

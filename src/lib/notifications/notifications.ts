@@ -18,7 +18,7 @@ export async function fetchNotifications(userId?: number | string): Promise<AppN
 	const url = apiUrl(`/api/v1/notifications${query({ user_id: userId })}`);
 	console.log('Fetching notifications from:', url);
 	try {
-		const response = await fetchWithAuth(url, { credentials: 'include' });
+		const response = await fetchWithAuth(url);
 		if (response.ok) return await response.json();
 		if (response.status === 404) {
 			console.log('Notifications endpoint not found');
@@ -39,8 +39,7 @@ export async function fetchNotifications(userId?: number | string): Promise<AppN
 export async function markNotificationRead(id: number): Promise<unknown> {
 	try {
 		const response = await fetchWithAuth(apiUrl(path`/api/v1/notifications/${id}/read`), {
-			method: 'PATCH',
-			credentials: 'include'
+			method: 'PATCH'
 		});
 		if (response.ok) return await response.json();
 		const text = await response.text();

@@ -1,4 +1,3 @@
-import { apiUrl } from '../api/addresses.ts';
 import { fetchWithAuth } from '../api/fetch-with-auth.ts';
 import { local } from '../storage.ts';
 
@@ -27,9 +26,7 @@ export function dismissExperiment(id: string) {
 
 /** The first feature that the user has neither tried nor turned down, if any. */
 export async function findExperimentToOffer(): Promise<Experiment | undefined> {
-	const response = await fetchWithAuth(apiUrl('/api/v1/users/me/experiments'), {
-		credentials: 'include'
-	});
+	const response = await fetchWithAuth('/api/v1/users/me/experiments');
 	if (!response.ok) return;
 	const { experiments = [] }: { experiments?: Experiment[] } = await response.json();
 	const dismissed = dismissedExperiments();

@@ -1,15 +1,11 @@
-import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { apiClient } from '../api/json.ts';
 
-async function bulk(action: 'complete' | 'delete', name: string, task_ids: number[]) {
-	const response = await fetchWithAuth(`/api/v1/tasks/bulk/${action}`, {
-		method: 'POST',
-		headers: { 'Content-Type': 'application/json' },
-		credentials: 'include',
-		body: JSON.stringify({ task_ids })
-	});
-	if (!response.ok) throw new Error(`${name} failed: ${response.status}`);
-	return response.json();
-}
+const bulk = (action: 'complete' | 'delete', name: string, task_ids: number[]) =>
+	apiClient.post(
+		`/api/v1/tasks/bulk/${action}`,
+		{ task_ids },
+		{ failure: ({ status }) => `${name} failed: ${status}` }
+	);
 
 export const bulkCompleteTasks = (ids: number[]) => bulk('complete', 'Bulk complete', ids);
 export const bulkDeleteTasks = (ids: number[]) => bulk('delete', 'Bulk delete', ids);

@@ -1,15 +1,17 @@
 import { goto } from '$app/navigation';
-import { apiUrl } from '#lib/api/addresses.ts';
-import { refusalText } from '#lib/api/refusal.ts';
+import { guestClient } from '#lib/api/json.ts';
+import { ConnectionError, messageOf, refusalText } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { getCurrentUser } from '#lib/auth/current-user.ts';
+import { tokenRefreshManager } from '#lib/auth/refresh.ts';
 import { loginWithOAuth2Form } from '#lib/auth/session.ts';
-import type { User } from '#lib/auth/user.ts';
 import { local, session } from '#lib/storage.ts';
 import { inAppTarget, isSafeHandOff, loginErrorMessage, mcpCallbackUrl } from './targets.ts';
 
 const TEMP_ID_KEY = 'quillora_temp_id';
 const PENDING_MCP_KEY = 'pending_mcp_auth';
+/** Nobody who has signed in stays on the login page for longer, whatever is still under way */
+const PATIENCE_MS = 5000;
 
 type PasswordCredentialType = new (data: { id: string; password: string }) => Credential;
 
@@ -21,6 +23,10 @@ function rememberPassword(id: string, password: string) {
 		.then(() => navigator.credentials.store(new PasswordCredential({ id, password })))
 		.catch(() => {});
 }
+
+/** What comes in time; the work itself goes on. */
+const soon = <T>(work: Promise<T>) =>
+	Promise.race([work, new Promise<void>((resolve) => setTimeout(resolve, PATIENCE_MS))]);
 
 /** One visit of the login page: where it leads, and what is handed over on the way. */
 export class SignIn {
@@ -56,15 +62,15 @@ export class SignIn {
 			}
 			session.set(PENDING_MCP_KEY, this.#mcpAuthId);
 		}
-		this.#tempId = keys.get('temp_id') || local.get(TEMP_ID_KEY);
-		if (this.#tempId) console.log('[LOGIN] Found temp_id, will claim after login');
+		this.#tempId = keys.get('temp_id');
 	}
 
 	/** The signed-in visitor lets the outside client in. */
 	async connect() {
-		if (!this.#mcpAuthId || !authStore.token) return;
+		if (!this.#mcpAuthId) return;
 		this.#stage = 'connecting';
-		const left = await this.#completeMcpAuthorization(this.#mcpAuthId, authStore.token);
+		const token = await tokenRefreshManager.getValidToken();
+		const left = token && (await this.#completeMcpAuthorization(this.#mcpAuthId, token));
 		if (!left) this.#stage = 'form';
 	}
 
@@ -78,8 +84,7 @@ export class SignIn {
 			const tokens = await loginWithOAuth2Form(username, password);
 			authStore.signIn(tokens);
 			rememberPassword(username, password);
-			const user = await getCurrentUser();
-			await this.#leave(tokens.access_token, user);
+			await this.#leave(tokens.access_token);
 			return true;
 		} catch (failure) {
 			console.error('[LOGIN_PAGE] Login error:', failure);
@@ -89,10 +94,17 @@ export class SignIn {
 		}
 	}
 
-	async #leave(token: string, user: User | null) {
+	async #leave(token: string) {
+		// Read only now: a thought may have been on its way when this page opened
+		const tempId = this.#tempId || local.get(TEMP_ID_KEY);
+		if (tempId) console.log('[LOGIN] Found temp_id, claiming it');
+		const [user, claimed] = await Promise.all([
+			soon(getCurrentUser()),
+			tempId && soon(this.#claimCapture(tempId, token))
+		]);
 		// Decided before a claimed capture changes the target
 		const explicit = this.#target !== '/';
-		if (this.#tempId && (await this.#claimCapture(this.#tempId, token))) this.#target = '/capture';
+		if (claimed) this.#target = '/capture';
 		if (!explicit && (this.#newUser || user?.onboarding_completed === false))
 			this.#target = '/onboarding';
 
@@ -105,23 +117,21 @@ export class SignIn {
 			'[LOGIN_PAGE] Login successful, invalidating data and redirecting to: ',
 			this.#target
 		);
-		await goto(this.#target, { refreshAll: true, replace: true });
+		// The router knows only pages; for any other address the app starts anew and says so
+		await goto(this.#target, { refreshAll: true, replace: true }).catch(() =>
+			location.replace(this.#target)
+		);
 	}
 
 	/** Makes what was said on the try-out page the property of the person now signed in. */
 	async #claimCapture(temp_id: string, token: string): Promise<boolean> {
 		try {
-			const response = await fetch(apiUrl('/api/v1/try-it-out/claim'), {
-				method: 'POST',
-				headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
-				body: JSON.stringify({ temp_id })
-			});
-			if (!response.ok) {
-				console.warn('[LOGIN_PAGE] Failed to claim atoms:', await response.text());
-				return false;
-			}
-			const { atoms } = await response.json().catch(() => ({}));
-			console.log('[LOGIN_PAGE] Successfully claimed atoms:', atoms?.length ?? 0);
+			const answer = await guestClient.post(
+				'/api/v1/try-it-out/claim',
+				{ temp_id },
+				{ headers: { Authorization: `Bearer ${token}` } }
+			);
+			console.log('[LOGIN_PAGE] Successfully claimed atoms:', answer);
 			local.remove(TEMP_ID_KEY);
 			return true;
 		} catch (error) {
@@ -134,21 +144,24 @@ export class SignIn {
 	async #completeMcpAuthorization(id: string, token: string): Promise<boolean> {
 		this.mcpError = '';
 		try {
-			const response = await fetch(mcpCallbackUrl(id), {
-				headers: { Authorization: `Bearer ${token}`, Accept: 'application/json' }
-			});
-			if (!response.ok) {
-				const reason = refusalText(await response.json().catch(() => null));
-				throw new Error(reason ?? `Status ${response.status}`);
-			}
-			const redirect_uri = (await response.json().catch(() => null))?.redirect_uri;
+			const { redirect_uri } = await guestClient.get<{ redirect_uri?: string }>(
+				mcpCallbackUrl(id),
+				{
+					headers: { Authorization: `Bearer ${token}`, Accept: 'application/json' },
+					silenceMs: 15_000,
+					failure: ({ status }, { body }) => refusalText(body) ?? `Status ${status}`
+				}
+			);
 			if (!redirect_uri) throw new Error('No redirect URI returned by server');
 			if (!isSafeHandOff(redirect_uri)) throw new Error('The redirect URI is not safe to open');
 			location.assign(redirect_uri);
 			return true;
 		} catch (error) {
 			console.error('[LOGIN] MCP OAuth callback failed:', error);
-			const reason = (error as Error).message || 'Unknown error';
+			const reason =
+				error instanceof ConnectionError
+					? "Can't reach Quillora"
+					: messageOf(error, 'Unknown error');
 			this.mcpError = `Could not connect to Claude Code: ${reason}. Please try again.`;
 			return false;
 		}

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ConnectionError } from '#lib/api/refusal.ts';
 import { inAppTarget, isSafeHandOff, loginErrorMessage } from './targets.ts';
 
 test.each([
@@ -30,7 +31,7 @@ test.each([
 	[{ status: 403, message: '' }, /^Please verify your email address/],
 	[{ status: 501, message: 'Not here' }, /^Not here$/],
 	[{ status: 503, message: 'x' }, /^Quillora is having trouble/],
-	[new TypeError('Failed to fetch'), /^Can't reach Quillora/],
+	[new ConnectionError(), /^Can't reach Quillora/],
 	[new SyntaxError('Unexpected token'), /^Login failed/],
 	[new Error(''), /^Login failed/]
 ])('failure %#', (failure, text) => {

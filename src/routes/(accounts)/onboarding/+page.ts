@@ -5,5 +5,5 @@ import type { PageLoad } from './$types';
 /** The wizard greets people by name and resumes for its owner alone, so it waits for the user. */
 export const load: PageLoad = async () => {
 	await getCurrentUser();
-	return { userId: authStore.user?.id };
+	return { userId: authStore.userId };
 };

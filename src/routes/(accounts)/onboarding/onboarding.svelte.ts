@@ -11,7 +11,7 @@ export const STEP_ADVANCE_DELAY_MS = 1500;
 
 type OnboardingProgress = {
 	/** Nobody resumes what somebody else began on the same device */
-	user_id?: number;
+	user_id: string | null;
 	step: number;
 	completed_steps: number[];
 	userData: Names;
@@ -25,11 +25,11 @@ export class Onboarding {
 	userData = $state.raw<Names>({ first_name: '', last_name: '' });
 	/** The first thought, whose suggestions the user can take */
 	demoAtom = $state.raw<Atom | null>(null);
-	#userId?: number;
+	#userId: string | null;
 	#left = false;
 
-	constructor(user: User | null) {
-		this.#userId = user?.id;
+	constructor(user: User | null, userId: string | null) {
+		this.#userId = userId;
 		const { first_name = '', last_name = '' } = user ?? {};
 		this.userData = { first_name, last_name };
 		this.#resume();

@@ -3,31 +3,31 @@ import type { Atom } from '#lib/capture/atom.ts';
 import { Onboarding } from './onboarding.svelte.ts';
 import { Reminder, reminderObstacle, reminderTimeAt } from './reminder.svelte.ts';
 
-const user = { id: 7, username: 'tess', first_name: 'Tess' };
+const user = { id: 7, username: 'tess', first_name: 'Tess', last_name: '' };
 const atom = { id: 'a1', title: 'Call Maria' } as Atom;
 const KEY = 'onboarding_progress';
 
 beforeEach(() => localStorage.clear());
 
 test.each([
-	['{"user_id":7,"step":4,"demo_atom":{"id":"a1"}}', 4],
-	['{"user_id":8,"step":4}', 1],
-	['{"user_id":7,"step":0}', 1],
-	['{"user_id":7,"step":99}', 5],
+	['{"user_id":"7","step":4,"demo_atom":{"id":"a1"}}', 4],
+	['{"user_id":"8","step":4}', 1],
+	['{"user_id":"7","step":0}', 1],
+	['{"user_id":"7","step":99}', 5],
 	['null', 1],
 	['not json', 1]
 ])('%s resumes at step %i', (stored, step) => {
 	localStorage.setItem(KEY, stored);
-	const onboarding = new Onboarding(user);
+	const onboarding = new Onboarding(user, '7');
 	expect(onboarding).toMatchObject({ step, userData: { first_name: 'Tess', last_name: '' } });
 });
 
 test('a capture that is answered late moves nobody who has gone on', () => {
-	const onboarding = new Onboarding(user);
+	const onboarding = new Onboarding(user, '7');
 	for (let i = 0; i < 3; i++) onboarding.next();
 	onboarding.captured([atom]);
 	expect(onboarding).toMatchObject({ step: 4, demoAtom: atom });
-	expect(new Onboarding(user)).toMatchObject({ step: 4, demoAtom: atom });
+	expect(new Onboarding(user, '7')).toMatchObject({ step: 4, demoAtom: atom });
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { ApiError } from '#lib/api/refusal.ts';
+import { ApiError, ConnectionError } from '#lib/api/refusal.ts';
 import { PasswordReset } from './password-reset.svelte.ts';
 
 function typed(password: string, confirmation: string, send = vi.fn(async () => {})) {
@@ -29,7 +29,7 @@ test.each([
 	[new ApiError('Used before', 400), /^Used before$/, false],
 	[new ApiError('token', 429), /^Too many attempts/, false],
 	[new ApiError('Token service down', 500), /^Token service down$/, false],
-	[new TypeError('Failed to fetch'), /^Can't reach Quillora/, false],
+	[new ConnectionError(), /^Can't reach Quillora/, false],
 	[new Error(''), /^Failed to reset password/, false]
 ])('failure %#', async (failure, text, expired) => {
 	const { reset } = typed('Morning7', 'Morning7', vi.fn().mockRejectedValue(failure));

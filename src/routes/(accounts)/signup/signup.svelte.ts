@@ -2,6 +2,7 @@ import { CheckedForm, type Schema } from '#lib/ui/checked-form.svelte.ts';
 import { passwordIssues } from '#lib/accounts/password-rules.ts';
 import { completeSignup } from '#lib/accounts/requests.ts';
 import { query } from '#lib/api/path.ts';
+import { messageOf } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 
 const empty = { first_name: '', last_name: '', username: '', password: '', confirm_password: '' };
@@ -41,8 +42,7 @@ export class Signup {
 			location.assign(`/login${query({ message: 'Account setup complete! Please log in.' })}`);
 		} catch (failure) {
 			console.error('[SIGNUP] Complete signup error:', failure);
-			this.completionError =
-				(failure as Error).message || 'Failed to complete signup. Please try again.';
+			this.completionError = messageOf(failure, 'Failed to complete signup. Please try again.');
 			this.form.check();
 			this.completing = false;
 		}

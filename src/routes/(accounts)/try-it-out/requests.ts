@@ -1,5 +1,5 @@
-import { apiUrl } from '#lib/api/addresses.ts';
-import { ApiError, refusalText } from '#lib/api/refusal.ts';
+import { guestClient } from '#lib/api/json.ts';
+import { refusalText } from '#lib/api/refusal.ts';
 import type { Atom } from '#lib/capture/atom.ts';
 
 /** A thought that is nobody's yet. */
@@ -21,8 +21,7 @@ const fixedTexts = new Map([
 	[503, 'Try It Out demo is currently unavailable. Please try again later.']
 ]);
 
-/** A plain request: visitors have no session that a refusal could end. */
-export async function submitTryItOut(said: string | Blob): Promise<TryItOutResult> {
+export function submitTryItOut(said: string | Blob): Promise<TryItOutResult> {
 	const form = new FormData();
 	if (typeof said === 'string') {
 		form.set('mode', 'text');
@@ -31,14 +30,13 @@ export async function submitTryItOut(said: string | Blob): Promise<TryItOutResul
 		form.set('mode', 'voice');
 		form.set('audio', said, 'capture.webm');
 	}
-	const response = await fetch(apiUrl('/api/v1/try-it-out'), { method: 'POST', body: form });
-	const answer = await response.json().catch(() => null);
-	if (response.ok && answer) return answer;
-
-	const { status } = response;
-	const otherwise =
-		status === 429
-			? 'Rate limit exceeded. Please try again in a moment.'
-			: 'Failed to process capture';
-	throw new ApiError(fixedTexts.get(status) ?? refusalText(answer) ?? otherwise, status);
+	return guestClient.postForm<TryItOutResult>('/api/v1/try-it-out', form, {
+		silenceMs: 180_000,
+		failure: ({ status }, { body }) =>
+			fixedTexts.get(status) ??
+			refusalText(body) ??
+			(status === 429
+				? 'Rate limit exceeded. Please try again in a moment.'
+				: 'Failed to process capture')
+	});
 }
