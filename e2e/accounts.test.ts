@@ -1,18 +1,5 @@
-import type { APIRequestContext, Page } from '@playwright/test';
-import { expect, test } from './test.ts';
-
-/** The link in the latest mail to an address, as a path of this server. */
-async function mailedLink(request: APIRequestContext, email: string): Promise<string> {
-	const answer = await request.get('/local/mail', { params: { to: email } });
-	const { pathname, search } = new URL((await answer.json())[0].link);
-	return pathname + search;
-}
-
-async function logIn(page: Page, username: string, password: string) {
-	await page.getByLabel('Username').fill(username);
-	await page.getByLabel('Password', { exact: true }).fill(password);
-	await page.getByRole('button', { name: 'Sign in' }).click();
-}
+import type { Page } from '@playwright/test';
+import { expect, logIn, mailedLink, test } from './test.ts';
 
 const storedAuth = (page: Page) => page.evaluate(() => localStorage.getItem('auth'));
 

@@ -1,4 +1,4 @@
-import { test as base, type Page } from '@playwright/test';
+import { test as base, type APIRequestContext, type Page } from '@playwright/test';
 
 export { expect } from '@playwright/test';
 
@@ -19,6 +19,20 @@ export async function signIn(page: Page, person: TestPerson) {
 		},
 		{ token, user: null }
 	);
+}
+
+/** The link in the latest mail to an address, as a path of this server. */
+export async function mailedLink(request: APIRequestContext, email: string): Promise<string> {
+	const answer = await request.get('/local/mail', { params: { to: email } });
+	const { pathname, search } = new URL((await answer.json())[0].link);
+	return pathname + search;
+}
+
+/** Walks through the login page. */
+export async function logIn(page: Page, username: string, password: string) {
+	await page.getByLabel('Username').fill(username);
+	await page.getByLabel('Password', { exact: true }).fill(password);
+	await page.getByRole('button', { name: 'Sign in' }).click();
 }
 
 type Fixtures = {

@@ -56,6 +56,26 @@ const shortcut = (paths) =>
 		<g transform="translate(12 12)" fill="none" stroke="#fff" stroke-width="2" stroke-linecap="round" stroke-linejoin="round">${paths}</g>`
 	);
 
+/** Three people who have found together */
+const team = svg(
+	96,
+	`<radialGradient id="glow">
+		<stop stop-color="#7361f5" stop-opacity=".5"/><stop offset="1" stop-color="#5a4ee6" stop-opacity="0"/>
+	</radialGradient>
+	<linearGradient id="body" x1="0" y1="0" x2="0" y2="1">
+		<stop stop-color="#c9c1ff"/><stop offset="1" stop-color="#7361f5"/>
+	</linearGradient>
+	<circle cx="48" cy="48" r="48" fill="url(#glow)"/>
+	<g fill="#4a3ecb">
+		<circle cx="25" cy="41" r="8.5"/><path d="M9 70a16 16 0 0 1 32 0z"/>
+		<circle cx="71" cy="41" r="8.5"/><path d="M55 70a16 16 0 0 1 32 0z"/>
+	</g>
+	<g fill="url(#body)" stroke="#141824" stroke-width="3">
+		<path d="M26 77a22 22 0 0 1 44 0z"/><circle cx="48" cy="38" r="12.5"/>
+	</g>
+	<path d="M76 14v10M71 19h10M18 17v7M14.5 20.5h7" stroke="#fff" stroke-width="2.5" stroke-linecap="round"/>`
+);
+
 const glow = svg(
 	100,
 	`<radialGradient id="glow">
@@ -92,6 +112,10 @@ const pictures = [
 	['microphone.png', glyph(microphone, '#fff'), 96],
 	['mic.png', shortcut(microphone), 96],
 	['meetings.png', shortcut(calendar), 96],
+	['plus.webp', glyph('<path d="M12 5v14M5 12h14"/>', '#fff'), 48],
+	['x-icon.png', glyph('<path d="m6 6 12 12M18 6 6 18"/>', '#c3c9d8'), 48],
+	['warning.png', glyph('<path d="M12 4 2.8 19.5h18.4zM12 10v4.5M12 17.2v.01"/>', '#fbbf24'), 72],
+	['teamImage.png', team, 288],
 	['elipse-bg2.png', glow, 100]
 ];
 

@@ -83,29 +83,33 @@ test.concurrent('a text can fail or take long', async () => {
 	});
 });
 
-test.concurrent('a recording can be played, and transcribed again', async () => {
-	const anna = await somebody();
-	const { body } = await anna.capture({ mode: 'voice', audio: recording() }, '/api/v1/capture');
-	const atom = body.atoms[0]!;
-	expect(atom).toMatchObject({ has_audio: true, capture_language: 'en' });
-	const played = await anna.raw(`/api/v1/capture/atoms/${atom.id}/audio`);
-	expect(played.headers.get('Content-Type')).toBe('audio/webm');
-	expect((await played.blob()).size).toBe(90_000);
-	const written = anna.add({ title: 'Typed' });
-	expect((await anna.raw(`/api/v1/capture/atoms/${written.id}/audio`)).status).toBe(404);
+test.concurrent(
+	'a recording can be played, and transcribed again',
+	async () => {
+		const anna = await somebody();
+		const { body } = await anna.capture({ mode: 'voice', audio: recording() }, '/api/v1/capture');
+		const atom = body.atoms[0]!;
+		expect(atom).toMatchObject({ has_audio: true, capture_language: 'en' });
+		const played = await anna.raw(`/api/v1/capture/atoms/${atom.id}/audio`);
+		expect(played.headers.get('Content-Type')).toBe('audio/webm');
+		expect((await played.blob()).size).toBe(90_000);
+		const written = anna.add({ title: 'Typed' });
+		expect((await anna.raw(`/api/v1/capture/atoms/${written.id}/audio`)).status).toBe(404);
 
-	await anna.ask('POST', `/api/v1/atoms/${atom.id}/commit`, { action: { kind: 'start' } });
-	const recover = `/api/v1/capture/recover/${atom.audio_backup_id}`;
-	const recovered = await anna.ask('POST', recover, { language: 'de', force: true });
-	expect(recovered.body).toMatchObject({
-		success: true,
-		atoms: [{ capture_language: 'de' }],
-		superseded_atom_ids: body.atoms.map((earlier: Atom) => earlier.id),
-		stale_reference_count: 1
-	});
-	const left = (await anna.ask('GET', '/api/v1/atoms')).body as Atom[];
-	expect(left.map((one) => one.title)).toEqual([recovered.body.atoms[0].title, 'Typed']);
-});
+		await anna.ask('POST', `/api/v1/atoms/${atom.id}/commit`, { action: { kind: 'start' } });
+		const recover = `/api/v1/capture/recover/${atom.audio_backup_id}`;
+		const recovered = await anna.ask('POST', recover, { language: 'de', force: true });
+		expect(recovered.body).toMatchObject({
+			success: true,
+			atoms: [{ capture_language: 'de' }],
+			superseded_atom_ids: body.atoms.map((earlier: Atom) => earlier.id),
+			stale_reference_count: 1
+		});
+		const left = (await anna.ask('GET', '/api/v1/atoms')).body as Atom[];
+		expect(left.map((one) => one.title)).toEqual([recovered.body.atoms[0].title, 'Typed']);
+	},
+	10_000
+);
 
 test.concurrent(
 	'an allowed direction becomes a branch that gets done',

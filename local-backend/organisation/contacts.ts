@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import * as v from 'valibot';
 import type { Contact, ContactInput, ContactLink } from '../../src/lib/organisation/contact.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { bodyOf, limitOf, ownRow } from '../request.ts';
+import { bodyOf, filled, limitOf, ownRow } from '../request.ts';
 import { searchable } from '../search.ts';
 import { onNewPerson, personNamed, Table, type Person } from '../world.ts';
 
@@ -93,7 +93,7 @@ contacts.get('/api/v1/contacts', signedIn, (c) => {
 	return c.json(found.slice(0, limitOf(c, found.length)).map(contactRecord));
 });
 
-const name = v.pipe(v.string(), v.trim(), v.nonEmpty('A contact needs a name'));
+const name = filled('A contact needs a name');
 const optionalText = v.optional(v.nullable(v.string()));
 const details = { email: optionalText, phone: optionalText, notes: optionalText };
 

@@ -162,8 +162,7 @@ invitations.post('/teams/accept-invitation', async (c) => {
 	const { invitation, team } = invitationWith(form.token);
 	let person = invitation.email === null ? undefined : personNamed(invitation.email);
 	if (invitation.email === null && c.req.header('Authorization')) {
-		const refusal = await signedIn(c, async () => {});
-		if (refusal) return refusal;
+		await signedIn(c, async () => {});
 		person = c.get('person');
 	}
 	if (!hasAccount(person)) person = openAccount(invitation, team, form);

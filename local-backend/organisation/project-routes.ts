@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import * as v from 'valibot';
 import type { ProjectMember } from '../../src/lib/organisation/project.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { bodyOf, refuse } from '../request.ts';
+import { bodyOf, filled, refuse } from '../request.ts';
 import { fullName, people, personNamed } from '../world.ts';
 import { contentOf, projectRecord } from './project-content.ts';
 import { signalsFor } from './project-signals.ts';
@@ -30,7 +30,7 @@ projects.get('/api/v1/projects', signedIn, (c) => {
 	return c.json({ projects: found.reverse().map(projectRecord) });
 });
 
-const name = v.pipe(v.string(), v.trim(), v.nonEmpty('A project needs a name'));
+const name = filled('A project needs a name');
 const description = v.optional(v.nullable(v.string()));
 const color = v.optional(v.nullable(v.pipe(v.string(), v.hexColor())));
 
@@ -111,7 +111,7 @@ function memberOf(project: ProjectRow, id: string) {
 
 const newMember = v.union([
 	v.object({ user_id: v.number(), role }),
-	v.object({ email: v.pipe(v.string(), v.trim(), v.nonEmpty()), role })
+	v.object({ email: filled('Name an address'), role })
 ]);
 
 projects.post('/api/v1/projects/:id/members', signedIn, async (c) => {

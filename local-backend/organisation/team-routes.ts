@@ -4,7 +4,7 @@ import type { Team } from '../../src/lib/organisation/team.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { meetingTable } from '../meetings/meetings.ts';
 import { formOf, sentFile } from '../form.ts';
-import { bodyOf, refuse } from '../request.ts';
+import { bodyOf, filled, refuse } from '../request.ts';
 import { organisationIds, type Person } from '../world.ts';
 import { closeInvitations } from './invitations.ts';
 import { dropLogo, keepLogo } from './logos.ts';
@@ -25,7 +25,7 @@ export const teams = new Hono<Signed>();
 
 teams.get('/api/v1/teams', signedIn, (c) => c.json(teamsOf(c.get('person')).map(teamRecord)));
 
-const name = v.pipe(v.string(), v.trim(), v.nonEmpty('A team needs a name'));
+const name = filled('A team needs a name');
 const description = v.optional(v.nullable(v.string()));
 
 teams.post('/api/v1/teams', signedIn, async (c) => {

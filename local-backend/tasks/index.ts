@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { openProjectFor } from '../organisation/projects.ts';
 import { teamOf } from '../organisation/teams.ts';
-import { bodyOf } from '../request.ts';
+import { bodyOf, filled } from '../request.ts';
 import { searchable } from '../search.ts';
 import { addTask, seesTask, taskRecord, taskTable } from './tasks.ts';
 import './samples.ts';
@@ -26,7 +26,7 @@ const optionalText = v.optional(v.nullable(v.string()), null);
 const optionalId = v.optional(v.nullable(v.number()), null);
 
 const newTask = v.object({
-	title: v.pipe(v.string(), v.trim(), v.nonEmpty('A task needs a title')),
+	title: filled('A task needs a title'),
 	description: optionalText,
 	user_notes: optionalText,
 	due_date: optionalText,

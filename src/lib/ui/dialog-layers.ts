@@ -68,3 +68,6 @@ export function enterDialog(
 		goBack();
 	};
 }
+
+/** For keys that the page takes for itself: an open dialog hears them after it. */
+export const isDialogOpen = () => layers.length > 0;

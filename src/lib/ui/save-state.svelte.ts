@@ -25,9 +25,10 @@ class ActionState {
 
 	start = () => this.#enter('saving');
 
-	succeed = () => {
+	/** "saved" stays for good when it is shown for `Infinity`. */
+	succeed = (displayMs = SAVED_DISPLAY_MS) => {
 		this.#enter('saved');
-		this.#fallBack = setTimeout(() => this.#enter('idle'), SAVED_DISPLAY_MS);
+		if (displayMs < Infinity) this.#fallBack = setTimeout(() => this.#enter('idle'), displayMs);
 	};
 
 	fail = (error: string) => this.#enter('error', error);

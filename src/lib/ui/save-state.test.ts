@@ -13,6 +13,9 @@ test('"saved" falls back to idle, counted from the last success', () => {
 	expect(save.state).toBe('saved');
 	vi.advanceTimersByTime(1);
 	expect(save.state).toBe('idle');
+	save.succeed(Infinity);
+	vi.advanceTimersByTime(SAVED_DISPLAY_MS * 100);
+	expect(save.state).toBe('saved');
 });
 
 test.each([

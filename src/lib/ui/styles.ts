@@ -55,6 +55,10 @@ export function menuItemClass(align: 'center' | 'start' = 'center'): string {
 	return `flex w-full gap-3 rounded-lg px-3 py-2 text-left text-sm font-medium text-secondary hover:bg-white/5 hover:text-primary focus-visible:bg-white/5 focus-visible:text-primary focus-visible:outline-2 focus-visible:outline-accent ${align === 'start' ? 'items-start' : 'items-center'}`;
 }
 
+/** A row of what a search offers to pick */
+export const choiceClass =
+	'flex w-full items-center gap-3 rounded-md px-3 py-2 text-left transition-colors enabled:hover:bg-white/5 focus-visible:outline-2 focus-visible:-outline-offset-2 focus-visible:outline-accent disabled:cursor-not-allowed disabled:opacity-60';
+
 /** The layer over the page, to which each dialog adds its height above it, and what lies in it */
 export const dialogClasses = {
 	layer: 'fixed inset-0 top-(--banner-height,0px) grid place-items-center',

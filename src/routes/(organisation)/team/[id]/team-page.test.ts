@@ -1,0 +1,78 @@
+import { expect, test, vi } from 'vitest';
+import type { User } from '#lib/auth/user.ts';
+import type { Team, TeamMember } from '#lib/organisation/team.ts';
+import { canDeleteTeam } from './can-delete-team.ts';
+import { MemberRemoval } from './member-removal.svelte.ts';
+import { TeamDetails } from './team-details.svelte.ts';
+import { TeamPage, type TeamRequests } from './team-page.svelte.ts';
+
+const team = { id: 1, name: 'Design', description: 'Old', logo_url: null } as Team;
+const member = (id: number, username = `user${id}`) => ({ id, username }) as TeamMember;
+
+function world(requests: Partial<TeamRequests>) {
+	const page = new TeamPage(1, requests as TeamRequests);
+	const details = new TeamDetails(page);
+	page.show(team, [member(1), member(2)]);
+	details.refill();
+	return { page, details };
+}
+
+test.each<[unknown, Partial<User> | null, boolean]>([
+	[5, { id: 5 }, true],
+	[5, { id: 6 }, false],
+	['5', { id: 5 }, false],
+	[undefined, {}, false],
+	[5, { id: 6, is_superuser: true }, true],
+	[5, null, false]
+])('a team made by %j may be deleted by %j: %s', (created_by_user_id, user, expected) => {
+	expect(canDeleteTeam({ created_by_user_id } as Team, user as User | null)).toBe(expected);
+});
+
+test('blank details are left out, and a failed save keeps what was typed', async () => {
+	const updateTeam = vi.fn().mockRejectedValueOnce(new Error('No')).mockResolvedValue({});
+	const { page, details } = world({ updateTeam });
+	details.edit();
+	details.name = ' ';
+	await details.save();
+	expect(page.actions.details.error).toBe('A team needs a name before it can be saved.');
+	expect(updateTeam).not.toHaveBeenCalled();
+
+	details.name = ' Print ';
+	details.description = ' ';
+	await details.save();
+	expect(page.actions.details.error).toBe('No');
+	expect(details).toMatchObject({ editing: true, name: ' Print ' });
+	await details.save();
+	expect(updateTeam).toHaveBeenLastCalledWith(1, { name: 'Print' });
+	expect(details).toMatchObject({ editing: false, name: 'Print', description: '' });
+});
+
+test.each([
+	[5_242_880, 'image/png', undefined],
+	[5_242_881, 'image/png', 'That image is larger than 5 MB. Choose a smaller one.'],
+	[10, '', 'That file is not an image. Choose a PNG, JPG or SVG.']
+])('a logo of %d bytes and type "%s"', async (size, type, error) => {
+	const uploadTeamLogo = vi.fn().mockResolvedValue({ ...team, logo_url: '/media/x' });
+	const { page, details } = world({ uploadTeamLogo });
+	details.edit();
+	details.name = 'Half typed';
+	await details.uploadLogo(new File([new Uint8Array(size)], 'logo.png', { type }));
+	expect(page.actions.logo.error).toBe(error);
+	expect(uploadTeamLogo).toHaveBeenCalledTimes(error ? 0 : 1);
+	expect(details).toMatchObject({ name: 'Half typed', logoUrl: error ? '' : '/media/x' });
+});
+
+test('a removed member is gone even when the new list cannot be read', async () => {
+	const removeTeamMember = vi.fn().mockRejectedValueOnce(new Error('')).mockResolvedValue({});
+	const fetchTeamMembers = vi.fn().mockRejectedValue(new Error('HTTP 500'));
+	const { page } = world({ removeTeamMember, fetchTeamMembers });
+	const removal = new MemberRemoval(page);
+	removal.pending = member(2, '');
+	expect(await removal.remove()).toBe(false);
+	expect(page.actions.removal.error).toBe('Could not remove User 2 from the team.');
+	removal.pending = undefined;
+	expect(await removal.remove()).toBe(true);
+	expect(removeTeamMember).toHaveBeenLastCalledWith(1, 2);
+	await vi.waitFor(() => expect(fetchTeamMembers).toHaveBeenCalled());
+	expect(page.members).toEqual([member(1)]);
+});

@@ -1,0 +1,41 @@
+import { fetchNotifications, type AppNotification } from '#lib/notifications/notifications.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import type { User } from '#lib/auth/user.ts';
+import { fetchCurrentUser, fetchPeople } from '#lib/organisation/person-requests.ts';
+import type { Person } from '#lib/organisation/person.ts';
+import { fetchTeams } from '#lib/organisation/team-requests.ts';
+import type { Team } from '#lib/organisation/team.ts';
+import type { PageLoad } from './$types';
+
+type TeamsData = {
+	people: Person[];
+	notifications: AppNotification[];
+	teams: Team[];
+	/** An empty list is somebody about whom nothing is known; null when not even that is sure */
+	currentUser: User | [] | null;
+	error?: string;
+	/** Whose request this answers */
+	userId: string | null;
+};
+
+const nobody = { people: [], notifications: [], teams: [], currentUser: null };
+
+export const load: PageLoad = async (): Promise<TeamsData> => {
+	const { userId } = authStore;
+	try {
+		const [currentUser, people, notifications, teams] = await Promise.all([
+			fetchCurrentUser().catch((error) => {
+				console.error('Error fetching current user:', error);
+				return null;
+			}),
+			fetchPeople(),
+			fetchNotifications(),
+			fetchTeams()
+		]);
+		if (!currentUser && people.length === 0) return { ...nobody, userId };
+		return { people, notifications, teams, currentUser, userId };
+	} catch (error) {
+		console.error('Error in load function:', error);
+		return { ...nobody, error: 'Could not load data.', userId };
+	}
+};

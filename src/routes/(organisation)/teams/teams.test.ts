@@ -1,0 +1,98 @@
+import { expect, test, vi } from 'vitest';
+import { ApiError } from '#lib/api/refusal.ts';
+import type { Team, TeamRoster } from '#lib/organisation/team.ts';
+import { CreateTeamControl } from './create-team-control.svelte.ts';
+import { isEmailAddress } from './member-invitation.svelte.ts';
+import { getOrganizationId } from './organisation-of.ts';
+import { TeamCards } from './team-cards.svelte.ts';
+
+const team = (id: number, name: string, description?: string) =>
+	({ id, name, description }) as Team;
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+test.each([
+	[{ primary_organization_id: 3, organizations: [{ id: 7 }] }, 3],
+	[{ organizations: [{ id: 7 }], organization_id: 9 }, 7],
+	[{ organizations: [], organization_id: 9 }, 9],
+	[{}, undefined],
+	[[] as [], undefined],
+	[undefined, undefined]
+])('the organisation of %j is %s', (user, id) => {
+	expect(getOrganizationId(user)).toBe(id);
+});
+
+test.each([
+	['bo@quillora.test', true],
+	[' bo@quillora.test', false],
+	['bo@quillora', false],
+	['bo lund@quillora.test', false]
+])('"%s" is an address: %s', (text, expected) => {
+	expect(isEmailAddress(text)).toBe(expected);
+});
+
+test('the search looks at what the cards say', async () => {
+	const cards = new TeamCards(async (id) => {
+		if (id === 2) throw new Error('HTTP 500');
+		return { members: [], member_count: id === 3 ? 0 : 5 };
+	});
+	cards.show([team(1, 'Design', 'All we draw'), team(2, 'Sales'), team(3, 'All hands')]);
+	await settle();
+	expect(cards.shown.map(({ members }) => members)).toEqual([5, 1, 1]);
+	const found = (search: string) => {
+		cards.search = search;
+		return cards.shown.map(({ id }) => id);
+	};
+	expect(found('  ')).toEqual([1, 2, 3]);
+	expect(found('ALL')).toEqual([1, 3]);
+	expect(found('available')).toEqual([2, 3]);
+	expect(found(' h')).toEqual([3]);
+});
+
+test('a new team stays, whatever was asked for before it', async () => {
+	const counts: PromiseWithResolvers<TeamRoster>[] = [];
+	const cards = new TeamCards(() => {
+		counts.push(Promise.withResolvers());
+		return counts.at(-1)!.promise;
+	});
+	const names = () => cards.shown.map(({ name }) => name);
+	const loaded = Promise.withResolvers<void>();
+	cards.show([team(1, 'Design')]);
+	const reload = cards.reload(() => loaded.promise);
+	cards.add(team(2, 'New'));
+	const [slow, ...later] = counts;
+	for (const count of later) count.resolve({ members: [], member_count: 2 });
+	await settle();
+	expect(names()).toEqual(['New', 'Design']);
+	slow!.resolve({ members: [], member_count: 2 });
+	await settle();
+	expect(names()).toEqual(['New', 'Design']);
+
+	cards.show([team(1, 'Design')]);
+	loaded.resolve();
+	await reload;
+	for (const count of counts) count.resolve({ members: [], member_count: 2 });
+	await settle();
+	expect(names()).toEqual(['New', 'Design']);
+});
+
+test.each([
+	[
+		new ApiError('Failed to create team: 422 - {"detail":"Taken"}', 422, { detail: 'Taken' }),
+		'Taken'
+	],
+	[new ApiError('Organization not found', 404, { detail: 'No such thing' }), 'Please try again.'],
+	[new TypeError('Failed to fetch'), 'Please try again.']
+])('a refused creation keeps what was typed: %s', async (failure, reason) => {
+	const alert = vi.fn();
+	vi.stubGlobal('alert', alert);
+	const requests = { createTeam: vi.fn().mockRejectedValue(failure), uploadTeamLogo: vi.fn() };
+	const control = new CreateTeamControl(vi.fn(), requests);
+	control.dialog = 'create';
+	control.name = ' Design ';
+	await control.create(undefined);
+	expect(requests.createTeam).not.toHaveBeenCalled();
+	await control.create(7);
+	expect(requests.createTeam).toHaveBeenCalledWith({ name: 'Design', organization_id: 7 });
+	expect(alert).toHaveBeenLastCalledWith(`Failed to create team: ${reason}`);
+	expect(control).toMatchObject({ dialog: 'create', name: ' Design ', creating: false });
+});
