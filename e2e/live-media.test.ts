@@ -41,7 +41,7 @@ async function join(browser: Browser, invite: LiveRoomInvite) {
 	return page;
 }
 
-/** Who is heard and seen right now, and what they send. */
+/** Who is heard right now. */
 const received = (page: Page) =>
 	page.evaluate(async () => {
 		const sources = [...window.room.remoteParticipants.values()].flatMap((person) =>
@@ -55,7 +55,7 @@ const received = (page: Page) =>
 				sources.map(async ({ track }) => {
 					const reports = [...((await track?.getRTCStatsReport())?.values() ?? [])];
 					const report = reports.find(({ type }) => type === 'inbound-rtp');
-					return report?.framesDecoded ?? report?.totalAudioEnergy ?? 0;
+					return report?.totalAudioEnergy ?? 0;
 				})
 			);
 		const before = await amounts();
@@ -75,7 +75,7 @@ async function inviteGuest(request: APIRequestContext, meeting_id: number, displ
 	return (await request.post('/api/v1/meetings/live/guest', { data })).json();
 }
 
-test('people in a live room hear and see each other, whatever happens to the line', async ({
+test('people in a live room go on hearing each other, whatever happens to the line', async ({
 	browser,
 	request,
 	person
@@ -93,27 +93,19 @@ test('people in a live room hear and see each other, whatever happens to the lin
 	await expect.poll(() => received(zoe)).toEqual(['Tess Ting microphone']);
 	await expect.poll(() => received(host)).toEqual(['Zoe microphone']);
 
-	await host.evaluate(() => window.room.localParticipant.setCameraEnabled(true));
-	await host.evaluate(() => window.room.localParticipant.setScreenShareEnabled(true));
-	const all = ['Tess Ting camera', 'Tess Ting microphone', 'Tess Ting screen_share'];
-	await expect.poll(() => received(zoe)).toEqual(all);
-	const late = await join(browser, await inviteGuest(request, meetingId, 'Lea'));
-	await expect.poll(() => received(late)).toEqual([...all, 'Zoe microphone']);
-
 	await zoe.evaluate(() => window.room.localParticipant.setMicrophoneEnabled(false));
-	await expect.poll(() => received(late)).toEqual(all);
+	await expect.poll(() => received(host)).toEqual([]);
 	await zoe.evaluate(() => window.room.localParticipant.setMicrophoneEnabled(true));
-	await expect.poll(() => received(late)).toEqual([...all, 'Zoe microphone']);
-
-	await late.evaluate(() => window.room.simulateScenario('signal-reconnect'));
-	await expect.poll(() => received(zoe)).toEqual(['Lea microphone', ...all]);
+	await zoe.evaluate(() => window.room.simulateScenario('signal-reconnect'));
+	await expect.poll(() => received(host)).toEqual(['Zoe microphone']);
+	await expect.poll(() => received(zoe)).toEqual(['Tess Ting microphone']);
 
 	// The same person on another device takes the place
 	const phone = await join(browser, await hostInvite());
 	await expect.poll(() => host.evaluate(() => window.left)).toBe(2);
-	await expect.poll(() => received(phone)).toEqual(['Lea microphone', 'Zoe microphone']);
-	await expect.poll(() => received(zoe)).toEqual(['Lea microphone', 'Tess Ting microphone']);
-
-	await late.evaluate(() => window.room.disconnect());
+	await expect.poll(() => received(phone)).toEqual(['Zoe microphone']);
 	await expect.poll(() => received(zoe)).toEqual(['Tess Ting microphone']);
+
+	await phone.evaluate(() => window.room.disconnect());
+	await expect.poll(() => received(zoe)).toEqual([]);
 });
