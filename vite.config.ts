@@ -23,6 +23,8 @@ export default defineConfig({
 					'img-src': ['self', 'blob:', 'data:', 'https:'],
 					'media-src': ['self', 'blob:', 'data:', 'https:'],
 					'style-src': ['self', 'unsafe-inline'],
+					// The player and the confetti start theirs from memory
+					'worker-src': ['self', 'blob:'],
 					'object-src': ['none']
 				}
 			},

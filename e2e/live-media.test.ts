@@ -83,7 +83,7 @@ test('people in a live room go on hearing each other, whatever happens to the li
 	const { username, password } = person;
 	const signIn = await request.post('/api/v1/auth/login', { form: { username, password } });
 	const headers = { Authorization: `Bearer ${(await signIn.json()).access_token}` };
-	const found = await request.get('/api/v1/search?type_filter=meeting&q=kickoff', { headers });
+	const found = await request.get('/api/v1/search?type_filter=meeting&q=check-in', { headers });
 	const meetingId = Number((await found.json()).results[0].id.replace('meeting_', ''));
 	const hostInvite = async () =>
 		(await request.post(`/api/v1/meetings/${meetingId}/live`, { headers, data: {} })).json();

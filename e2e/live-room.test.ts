@@ -25,7 +25,7 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 	const headers = { Authorization: `Bearer ${(await login.json()).access_token}` };
 	const found = await host.request.get('/api/v1/search?type_filter=meeting', { headers });
 	const { results } = await found.json();
-	const meeting = results.find(({ title }: { title: string }) => title.includes('kickoff'));
+	const meeting = results.find(({ title }: { title: string }) => title.includes('check-in'));
 	const meeting_id = Number(meeting.id.split('_').at(-1));
 	const links = await host.request.post('/local/guest-links', { data: { meeting_id }, headers });
 	const { invite, recap } = await links.json();

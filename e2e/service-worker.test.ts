@@ -101,9 +101,22 @@ test('the app opens without a network, and never answers from a stale backend', 
 		// A long upload must not depend on the worker's life
 		await fetch('/api/v1/media/upload', { method: 'POST', body: new FormData() }).catch(
 			() => 'failed'
-		)
+		),
+		await new Promise((resolve) => {
+			const stream = new EventSource('/api/v1/documents/1/stream');
+			stream.onerror = () => {
+				// Otherwise it has given up
+				resolve(stream.readyState === EventSource.CONNECTING && 'connects again');
+				stream.close();
+			};
+		})
 	]);
-	expect(answers).toEqual([[503, { error: 'Network unavailable' }], 'failed', 'failed']);
+	expect(answers).toEqual([
+		[503, { error: 'Network unavailable' }],
+		'failed',
+		'failed',
+		'connects again'
+	]);
 
 	await app.goto('/checkin');
 	await expect(app.getByRole('heading', { name: 'Check-in' })).toBeVisible();

@@ -3,9 +3,10 @@ import { accounts } from './accounts/index.ts';
 import type { Signed } from './accounts/sessions.ts';
 import { calls } from './calls/index.ts';
 import { capture } from './capture/index.ts';
-import './documents/index.ts';
+import { documents } from './documents/index.ts';
 import { mail } from './mail.ts';
-import { meetings } from './meetings/meetings.ts';
+import { media } from './media/index.ts';
+import { meetings } from './meetings/index.ts';
 import { organisation } from './organisation/index.ts';
 import { Refusal } from './request.ts';
 import { search } from './search.ts';
@@ -19,7 +20,8 @@ export const NOT_MINE = 'X-Not-Backend';
 
 export const backend = new Hono<Signed>({ strict: false });
 
-backend.get('/health', (c) => c.json({ status: 'ok' }));
+for (const path of ['/health', '/api/v1/health'])
+	backend.get(path, (c) => c.json({ status: 'ok' }));
 
 // Nobody is told "done" before it is kept
 backend.use(async (_c, next) => {
@@ -27,7 +29,19 @@ backend.use(async (_c, next) => {
 	save();
 });
 
-const subjects = [accounts, organisation, calls, meetings, tasks, capture, shell, search, mail];
+const subjects = [
+	accounts,
+	organisation,
+	calls,
+	media,
+	meetings,
+	tasks,
+	documents,
+	capture,
+	shell,
+	search,
+	mail
+];
 for (const subject of subjects) backend.route('/', subject);
 
 backend.notFound((c) =>

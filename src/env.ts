@@ -10,8 +10,8 @@ const text = (fallback: string, description: string) => ({
 /** Every deployment setting of the app; all are read when it is built. */
 export const variables = defineEnvVars({
 	API_BASE: text('', 'Origin of the backend, https://...; empty when it shares the origin'),
+	WEB_URL: text('', 'Address of the web app for shared links; empty when it is the page’s own'),
 	PRODUCT_DOMAIN: text('quillora.test', 'Domain whose hosts may receive the sign-in'),
-	APP_URL: text('', 'Public address of this app, https://...; for pages on other hosts'),
 	MEETING_HOST: text('', 'Address of the Jitsi Meet deployment; empty means no video meetings'),
 	BUILD_ID: text('dev', 'Label of this build, sent with every request'),
 	CRASH_REPORTER_DSN: text('', 'Address of the crash-reporting project; empty switches it off'),

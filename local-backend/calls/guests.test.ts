@@ -1,13 +1,13 @@
 // @vitest-environment node
 import { expect, test } from 'vitest';
 import { backend } from '../app.ts';
-import { meetingTable } from '../meetings/meetings.ts';
+import { hasRecording, meetingTable } from '../meetings/meetings.ts';
 import { ask, freshPerson } from '../test-person.ts';
 
 async function hosted(options = {}) {
 	const host = await freshPerson({ first_name: 'Ann', last_name: 'Lee' });
 	const mine = meetingTable.list(({ user_id }) => user_id === host.id);
-	const [meeting, recorded] = [false, true].map((is) => mine.find((m) => m.is_call === is)!);
+	const [meeting, recorded] = [false, true].map((is) => mine.find((m) => hasRecording(m) === is)!);
 	const { body } = await ask('POST', '/local/guest-links', { meeting_id: meeting!.id, ...options });
 	return {
 		host,

@@ -2,13 +2,13 @@ import { Hono } from 'hono';
 import * as v from 'valibot';
 import type { GuestRecap, InvitePreview } from '../../src/lib/calls/guest.ts';
 import type { Signed } from '../accounts/sessions.ts';
-import { readThoughts } from '../capture/thoughts.ts';
 import { sendMail } from '../mail.ts';
-import { maySee, meetingTable, type Meeting } from '../meetings/meetings.ts';
+import { maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
+import { speakerName, writeUpOf, type WriteUp } from '../meetings/write-ups.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { Table } from '../store.ts';
 import { fullName, people } from '../world.ts';
-import { Tickets } from './tickets.ts';
+import { Tickets } from '../accounts/tickets.ts';
 
 const DAY = 24 * 3600;
 
@@ -27,7 +27,7 @@ const guestTable = new Table<{
 export const guestName = v.pipe(v.string(), v.trim(), v.nonEmpty('Enter a name'), v.maxLength(100));
 
 /** Somebody who comes back, or tries twice, is still one guest. */
-export function noteGuest({ id }: Meeting, name: string, email: string | null = null) {
+export function noteGuest({ id }: MeetingRow, name: string, email: string | null = null) {
 	const [known] = guestTable.list(
 		(guest) =>
 			guest.meeting_id === id &&
@@ -38,20 +38,28 @@ export function noteGuest({ id }: Meeting, name: string, email: string | null = 
 	else if (email) known.email = email;
 }
 
-function participantsOf(meeting: Meeting): (string | null)[] {
+function participantsOf(meeting: MeetingRow): (string | null)[] {
 	const members = people.list((person) => person.verified && maySee(person, meeting));
 	const guests = guestTable.list((guest) => guest.meeting_id === meeting.id);
 	return [...members, ...guests].map(({ email }) => email?.toLowerCase() ?? null);
 }
 
-export function readInvite(token: string): { meeting: Meeting; live: boolean } | undefined {
+export function readInvite(token: string): { meeting: MeetingRow; live: boolean } | undefined {
 	const invite = invites.valid(token);
 	const meeting = meetingTable.get(invite?.meeting_id ?? 0);
 	return meeting && { meeting, live: invite!.live };
 }
 
-const recapPath = (meeting: Meeting, email: string, seconds = 7 * DAY) =>
+const recapPath = (meeting: MeetingRow, email: string, seconds = 7 * DAY) =>
 	`/guest/claim/${recaps.issue({ meeting_id: meeting.id, email }, seconds)}`;
+
+/** The page of a recap shows plain text. */
+const withoutMarks = (markdown: string) => markdown.replace(/^#+ |\*\*/gm, '');
+
+const transcriptText = (writeUp: WriteUp) =>
+	writeUp.segments
+		.map(({ speaker, text }) => [speakerName(writeUp, speaker), text].filter(Boolean).join(': '))
+		.join('\n');
 
 /** People who come to a meeting, or read what became of it, by a link in place of an account. */
 export const guests = new Hono<Signed>();
@@ -72,18 +80,14 @@ guests.get('/api/v1/guest/claim/:token', (c) => {
 	if (!recap || !meeting) return refuse(401, 'This link has expired.');
 	const participants = participantsOf(meeting);
 	if (!participants.includes(recap.email)) return refuse(403, 'You did not take part.');
+	const writeUp = writeUpOf(meeting);
 	return c.json({
 		meeting_name: meeting.name,
 		meeting_date: meeting.date,
 		participant_count: participants.length,
-		summary: meeting.description,
-		action_items: readThoughts(meeting.description)
-			.filter(({ atom_type }) => atom_type === 'task')
-			.map(({ title, content }) => ({
-				title,
-				description: content === title ? undefined : content
-			})),
-		transcript: ''
+		summary: writeUp ? withoutMarks(writeUp.summary) : meeting.description,
+		action_items: writeUp?.points.map(({ description: title }) => ({ title })),
+		transcript: writeUp && transcriptText(writeUp)
 	} satisfies GuestRecap);
 });
 

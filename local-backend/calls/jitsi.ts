@@ -3,18 +3,18 @@ import { html } from 'hono/html';
 import * as v from 'valibot';
 import type { JitsiRoomLink } from '../../src/lib/calls/guest.ts';
 import { bearer, personOfToken, signedIn, type Signed } from '../accounts/sessions.ts';
-import { maySee, meetingTable, type Meeting } from '../meetings/meetings.ts';
+import { maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { fullName } from '../world.ts';
 import { guestName, noteGuest, readInvite } from './guests.ts';
-import { Tickets } from './tickets.ts';
+import { Tickets } from '../accounts/tickets.ts';
 
 type Seat = { room: string; name: string; moderator: boolean };
 const seats = new Tickets<Seat>('seat');
 const SEAT_SECONDS = 2 * 3600;
 
 const roomName = v.pipe(v.string(), v.trim(), v.nonEmpty('A room needs a name'), v.maxLength(200));
-const roomFor = (meeting: Meeting) => `meeting-${meeting.id}`;
+const roomFor = (meeting: MeetingRow) => `meeting-${meeting.id}`;
 
 function roomLink(c: Context, seat: Seat): JitsiRoomLink {
 	const { origin } = new URL(c.req.url);

@@ -2,14 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
 import * as v from 'valibot';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { hasRecording, maySee, meetingTable, type Meeting } from '../meetings/meetings.ts';
+import { hasRecording, maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { fullName } from '../world.ts';
 import { identityOf } from './calls.ts';
 import { guestName, noteGuest, readInvite } from './guests.ts';
 import { inviteTo } from './media.ts';
 
-const roomOf = (meeting: Meeting) => `meeting-${meeting.id}`;
+const roomOf = (meeting: MeetingRow) => `meeting-${meeting.id}`;
 
 /** Rooms in which the people of a meeting, and its guests, see and hear each other. */
 export const liveRooms = new Hono<Signed>();

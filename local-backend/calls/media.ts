@@ -3,7 +3,7 @@ import type { LiveRoomInvite } from '../../src/lib/calls/live-room.ts';
 import type { Signed } from '../accounts/sessions.ts';
 import type { Admission } from './media/participant.ts';
 import { MediaServer } from './media/server.ts';
-import { Tickets } from './tickets.ts';
+import { Tickets } from '../accounts/tickets.ts';
 
 /** Whoever lost the line joins anew with the same token, also late in a long meeting */
 const ROOM_SECONDS = 8 * 3600;

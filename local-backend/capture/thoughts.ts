@@ -28,10 +28,10 @@ export const typeOf = (text: string): AtomType =>
 const segmenter = new Intl.Segmenter('en', { granularity: 'sentence' });
 
 /** Sentences and lines; joined they are the text again. */
-const sentencesOf = (text: string) =>
+export const sentencesOf = (text: string) =>
 	[...segmenter.segment(text)].map((part) => part.segment).filter((part) => part.trim());
 
-function titleOf(sentence: string): string {
+export function titleOf(sentence: string): string {
 	const title = sentence
 		.trim()
 		.replace(/^(todo|to do|task|idea|question|decision)\s*[:-]\s*|^(todo|to do)\s+/i, '')

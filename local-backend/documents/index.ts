@@ -1,5 +1,11 @@
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { openProjectFor } from '../organisation/projects.ts';
+import { bodyOf } from '../request.ts';
 import { searchable } from '../search.ts';
-import { documentTable, seesDocument } from './documents.ts';
+import { contracts } from './contracts.ts';
+import { addDocument, documentTable, seesDocument } from './documents.ts';
 import './samples.ts';
 
 searchable((person) =>
@@ -13,3 +19,21 @@ searchable((person) =>
 			metadata: { created_at }
 		}))
 );
+
+const newDocument = v.object({
+	document_type: v.picklist(['note', 'journal', 'brainstorm']),
+	title: v.optional(v.string(), 'Untitled'),
+	initial_content: v.optional(v.string(), ''),
+	project_id: v.optional(v.nullable(v.number()), null)
+});
+
+/** Texts that are kept in the workspace, and the contracts among them. */
+export const documents: Hono<Signed> = new Hono<Signed>().route('/', contracts);
+
+documents.post('/api/v1/documents', signedIn, async (c) => {
+	const person = c.get('person');
+	const { initial_content: content_markdown, ...details } = await bodyOf(c, newDocument);
+	if (details.project_id !== null) openProjectFor(person, details.project_id);
+	const { user_id: _owner, ...record } = addDocument(person, { ...details, content_markdown });
+	return c.json(record, 201);
+});

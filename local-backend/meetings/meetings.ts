@@ -1,147 +1,160 @@
-import { Hono } from 'hono';
-import type { CallIdentity } from '../../src/lib/calls/call-identity.ts';
-import {
-	addContact,
-	contactNamed,
-	contactsOf,
-	contactTable,
-	linkContact,
-	linkedUserId
-} from '../organisation/contacts.ts';
-import { sampleProject, seesProject } from '../organisation/projects.ts';
-import { jsonBody, trimmed } from '../request.ts';
-import { searchable } from '../search.ts';
-import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { teamsOf, teamTable } from '../organisation/teams.ts';
-import { onNewOrganisation, onNewPerson, Table, type Person } from '../world.ts';
+import { mediaTable, mediaWithUuid, numbers } from '../media/media.ts';
+import { contactsBehind, contactTable } from '../organisation/contacts.ts';
+import { seesProject } from '../organisation/projects.ts';
+import { teamsOf } from '../organisation/teams.ts';
+import { refuse } from '../request.ts';
+import { Table, type Person } from '../world.ts';
 
-export type Meeting = {
+/** From the first to the last; what happens to a recording in between takes a moment each. */
+export type MeetingState =
+	| 'awaiting_recording'
+	| 'uploaded'
+	| 'transcribing'
+	| 'summarizing'
+	| 'extracting'
+	| 'finishing'
+	| 'completed'
+	| 'failed';
+
+export type Rerun = 'summary' | 'action_points' | 'meeting_minutes';
+
+export type MeetingRow = {
 	id: number;
 	name: string;
 	description: string;
 	date: string;
+	created_at: string;
+	updated_at: string;
 	user_id: number;
 	team_id: number | null;
 	project_id: number | null;
+	folder_id: number | null;
+	state: MeetingState;
+	/** Why the work on it failed */
+	error: string | null;
+	/** What is being written again, in this order */
+	rerunning: Rerun[];
+	media_id: number | null;
+	write_up_id: number | null;
+	tags: Record<string, string[]>;
+	attendee_contact_ids: number[];
+	quality_review_allowed: boolean;
+	/** People who have seen the finished meeting, and those who took it out of their lists */
+	read_by: number[];
+	hidden_by: number[];
 	/** Only a recorded call asks whom it was with */
 	is_call: boolean;
 	with: { name: string; contact_id?: number; team_id?: number } | null;
 };
 
-export const meetingTable = new Table<Meeting>('meetings', { project_id: null });
+const blank = {
+	description: '',
+	team_id: null,
+	project_id: null,
+	folder_id: null,
+	state: 'completed',
+	error: null,
+	rerunning: [],
+	media_id: null,
+	write_up_id: null,
+	tags: {},
+	attendee_contact_ids: [],
+	quality_review_allowed: false,
+	read_by: [],
+	hidden_by: [],
+	is_call: false,
+	with: null
+} satisfies Partial<MeetingRow>;
 
-export const hasRecording = (meeting: Meeting) => meeting.is_call;
+export const meetingTable = new Table<MeetingRow>('meetings', blank, numbers);
 
-export const meetingSummary = ({ is_call: _call, with: _with, ...meeting }: Meeting) => meeting;
-
-const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3600_000).toISOString();
-
-onNewPerson((person) =>
-	meetingTable.add({
-		name: 'Recorded call',
-		description: 'Prices for the printed menus and a delivery before the opening.',
-		date: hoursAgo(3),
-		user_id: person.id,
-		team_id: null,
-		project_id: null,
-		is_call: true,
-		with: null
-	})
-);
-
-onNewOrganisation((founder) => {
-	const project = sampleProject(founder);
-	const kickoff = meetingTable.add({
-		name: 'Website relaunch kickoff',
-		description:
-			'Scope, budget and the first milestones for the new coffee shop site. We agreed on opening with the menu page. Ask the printer for the old drawings.',
-		date: hoursAgo(50),
-		user_id: founder.id,
-		team_id: project.team_id,
-		project_id: project.id,
-		is_call: false,
-		with: null
+/** What somebody brings in is no news to them. */
+export function addMeeting(
+	owner: Person,
+	details: Pick<MeetingRow, 'name'> & Partial<MeetingRow>
+): MeetingRow {
+	const now = new Date().toISOString();
+	const date = details.date ?? now;
+	return meetingTable.add({
+		...blank,
+		date,
+		created_at: date,
+		updated_at: now,
+		user_id: owner.id,
+		read_by: [owner.id],
+		...details
 	});
-	linkContact(contactNamed(founder, 'Maja Holm'), {
-		target_type: 'meeting',
-		target_id: kickoff.id,
-		relationship_type: 'attended',
-		confidence: 0.94
-	});
-});
+}
 
-function callIdentity(meeting: Meeting): CallIdentity {
-	const contact = contactTable.get(meeting.with?.contact_id ?? 0);
-	const team = teamTable.get(meeting.with?.team_id ?? 0);
+export const isUnread = ({ read_by }: MeetingRow, { id }: Person) => !read_by.includes(id);
+
+export const touch = (meeting: MeetingRow) => (meeting.updated_at = new Date().toISOString());
+
+export const hasRecording = ({ state }: MeetingRow) => state !== 'awaiting_recording';
+
+export const mediaOf = ({ media_id }: MeetingRow) =>
+	media_id === null ? undefined : mediaTable.get(media_id);
+
+export const attendeesOf = ({ attendee_contact_ids }: MeetingRow) =>
+	attendee_contact_ids.flatMap((id) => contactTable.get(id) ?? []);
+
+/**
+ * Its owner, the people of its team and of its project, attendees with an account, and whoever a
+ * recorded call was with.
+ */
+export function visibleTo(person: Person): (meeting: MeetingRow) => boolean {
+	const teams = new Set(teamsOf(person).map((team) => team.id));
+	const contacts = new Set(contactsBehind(person).map((contact) => contact.id));
+	return (meeting) =>
+		meeting.user_id === person.id ||
+		teams.has(meeting.team_id ?? 0) ||
+		teams.has(meeting.with?.team_id ?? 0) ||
+		contacts.has(meeting.with?.contact_id ?? 0) ||
+		meeting.attendee_contact_ids.some((id) => contacts.has(id)) ||
+		seesProject(person, meeting.project_id);
+}
+
+export const maySee = (person: Person, meeting: MeetingRow) => visibleTo(person)(meeting);
+
+export const roomNameOf = ({ id }: { id: number }) => `meeting-${id}`;
+
+/** By its own number or its room's name, or by the number or the public id of its media. */
+function meetingNamed(key: string): MeetingRow | undefined {
+	const number = Number(/^(?:meeting-)?(\d+)$/.exec(key)?.[1]);
+	const media = number ? mediaTable.get(number) : mediaWithUuid(key);
+	return meetingTable.get(media?.meeting_id ?? number);
+}
+
+export function meetingFor(person: Person, key: string): MeetingRow {
+	const meeting = meetingNamed(key);
+	return meeting && maySee(person, meeting) ? meeting : refuse(404, 'No such meeting');
+}
+
+export function ownMeeting(person: Person, key: string): MeetingRow {
+	const meeting = meetingFor(person, key);
+	if (meeting.user_id !== person.id) refuse(403, 'Only the owner of the meeting can do this');
+	return meeting;
+}
+
+/** A meeting as lists show it. */
+export const meetingSummary = (meeting: MeetingRow) => {
+	const { id, name, description, date, user_id, team_id, project_id } = meeting;
+	const status = statusOf(meeting);
 	return {
-		applicable: meeting.is_call,
-		display_name: contact?.name ?? team?.name ?? meeting.with?.name ?? null,
-		contact_id: contact?.id ?? null,
-		contact_name: contact?.name ?? null,
-		team_id: team?.id ?? null,
-		team_name: team?.name ?? null,
-		shared_user_id: contact ? linkedUserId(contact) : null
+		id,
+		name,
+		description,
+		date,
+		user_id,
+		team_id,
+		project_id,
+		status,
+		href: `/meeting/${id}`
 	};
-}
+};
 
-/** Its owner, the people of its team and of its project, and whoever the recorded call was with. */
-export function maySee(person: Person, meeting: Meeting): boolean {
-	if (meeting.user_id === person.id) return true;
-	const { team_id, shared_user_id } = callIdentity(meeting);
-	return (
-		shared_user_id === person.id ||
-		seesProject(person, meeting.project_id) ||
-		teamsOf(person).some((team) => team.id === meeting.team_id || team.id === team_id)
-	);
-}
+const working: MeetingState[] = ['transcribing', 'summarizing', 'extracting', 'finishing'];
 
-searchable((person) =>
-	meetingTable
-		.list((meeting) => maySee(person, meeting))
-		.map((meeting) => ({
-			id: `meeting_${meeting.id}`,
-			type: 'meeting',
-			title: meeting.name,
-			content: [callIdentity(meeting).display_name, meeting.description].filter(Boolean).join(': '),
-			metadata: { created_at: meeting.date }
-		}))
-);
-
-export const meetings = new Hono<Signed>();
-
-meetings.get('/api/v1/meetings/:id/call-identity', signedIn, (c) => {
-	const meeting = meetingTable.get(c.req.param('id'));
-	if (!meeting || !maySee(c.get('person'), meeting))
-		return c.json({ detail: 'No such meeting' }, 404);
-	return c.json(callIdentity(meeting));
-});
-
-meetings.post('/api/v1/meetings/:id/call-identity', signedIn, async (c) => {
-	const person = c.get('person');
-	const meeting = meetingTable.get(c.req.param('id'));
-	if (!meeting || !maySee(person, meeting)) return c.json({ detail: 'No such meeting' }, 404);
-	if (meeting.user_id !== person.id)
-		return c.json({ detail: 'Only the owner of the recording can change this' }, 403);
-	if (!meeting.is_call) return c.json({ detail: 'This meeting is not a recorded call' }, 422);
-
-	const pick = await jsonBody(c);
-	const name = trimmed(pick.name);
-	const given = [pick.contact_id, pick.team_id, pick.name].filter((value) => value != null);
-	if (given.length !== 1)
-		return c.json({ detail: 'Choose one contact, one team or one name' }, 422);
-	if (pick.contact_id != null) {
-		const contact = contactsOf(person).find(({ id }) => id === Number(pick.contact_id));
-		if (!contact) return c.json({ detail: 'No such contact' }, 422);
-		meeting.with = { name: contact.name, contact_id: contact.id };
-	} else if (pick.team_id != null) {
-		const team = teamsOf(person).find(({ id }) => id === Number(pick.team_id));
-		if (!team) return c.json({ detail: 'No such team' }, 422);
-		meeting.with = { name: team.name, team_id: team.id };
-	} else {
-		if (!name || name.length > 100)
-			return c.json({ detail: 'A name has 1 to 100 characters' }, 422);
-		const contact = pick.create_contact === true ? addContact(person, { name }) : undefined;
-		meeting.with = { name, contact_id: contact?.id };
-	}
-	return c.json(callIdentity(meeting));
-});
+/** The stages of the work don't show here, but on the media. */
+export const statusOf = ({ state }: Pick<MeetingRow, 'state'>) =>
+	working.includes(state) ? 'processing' : state;

@@ -36,6 +36,15 @@ export function linkedUserId(contact: ContactRow): number | null {
 	return person?.verified && person.id !== contact.user_id ? person.id : null;
 }
 
+/** Under whatever names others keep somebody with an account. */
+export function contactsBehind(person: Person) {
+	const names = [person.username, person.email].map((name) => name?.toLowerCase());
+	return contactTable.list(
+		({ email, user_id }) =>
+			!!email && person.verified && user_id !== person.id && names.includes(email.toLowerCase())
+	);
+}
+
 export function contactRecord(contact: ContactRow): Contact {
 	const { user_id: _owner, ...record } = contact;
 	return { ...record, linked_user_id: linkedUserId(contact) };

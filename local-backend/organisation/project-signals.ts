@@ -1,20 +1,26 @@
-import { readThoughts } from '../capture/thoughts.ts';
+import { writeUpOf } from '../meetings/write-ups.ts';
 import { meetingsIn } from './project-content.ts';
 import type { ProjectRow } from './projects.ts';
 
-/** What was decided or asked for in a project's meetings, read out of their notes. */
+/** What was decided in a project's meetings, and what they suggest to do. */
 export const signalsFor = (project: ProjectRow) =>
-	meetingsIn(project).flatMap((meeting) =>
-		readThoughts(meeting.description)
-			.filter((thought) => thought.atom_type !== 'log')
-			.map((thought, position) => ({
-				id: `${meeting.id}-${position}`,
-				meeting_id: meeting.id,
-				meeting_name: meeting.name,
-				title: thought.title,
-				detail: thought.content === thought.title ? null : thought.content,
-				kind: thought.atom_type,
-				state: 'proposed',
-				occurred_at: meeting.date
-			}))
-	);
+	meetingsIn(project).flatMap((meeting) => {
+		const { highlights = [], proposals = [] } = writeUpOf(meeting) ?? {};
+		const signals = [
+			...highlights
+				.filter(({ topic }) => topic === 'Decision')
+				.map((decision) => ({ ...decision, kind: 'decision', detail: null, state: null })),
+			...proposals.map((proposal) => ({ ...proposal, kind: 'proposal' }))
+		];
+		return signals.map(({ kind, id, title, detail, state, timestamp_seconds }) => ({
+			id: `${meeting.id}-${kind}-${id}`,
+			meeting_id: meeting.id,
+			meeting_name: meeting.name,
+			title,
+			detail,
+			kind,
+			state,
+			occurred_at: meeting.date,
+			timestamp_seconds
+		}));
+	});

@@ -73,10 +73,7 @@ test('search finds words anywhere, titles first, in one’s own records', async 
 	expect(await titles('q=RELAUNCH')).toEqual(['Website relaunch kickoff', 'Maja Holm']);
 	expect(await titles('q=website+milestones')).toEqual(['Website relaunch kickoff']);
 	expect(await titles('q=relaunch+nowhere')).toEqual([]);
-	expect(await titles('type_filter=meeting&limit=10')).toEqual([
-		'Recorded call',
-		'Website relaunch kickoff'
-	]);
+	expect(await titles('type_filter=meeting&limit=2')).toEqual(['Weekly check-in', 'Recorded call']);
 	const cut = await find('type_filter=contact&limit=2');
 	expect([cut.results.length, cut.total_results]).toEqual([2, 5]);
 	const suggest = async (q: string) =>

@@ -3,8 +3,9 @@ import * as v from 'valibot';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { openProjectFor } from '../organisation/projects.ts';
 import { teamOf } from '../organisation/teams.ts';
-import { bodyOf, filled } from '../request.ts';
+import { bodyOf, filled, ownRow, refuse } from '../request.ts';
 import { searchable } from '../search.ts';
+import { flowRecord, reply } from './flow.ts';
 import { addTask, seesTask, taskRecord, taskTable } from './tasks.ts';
 import './samples.ts';
 
@@ -51,4 +52,16 @@ tasks.post('/api/v1/tasks', signedIn, async (c) => {
 		flagged_set_by_user: input.flagged
 	});
 	return c.json(taskRecord(task), 201);
+});
+
+tasks.delete('/api/v1/tasks/:id', signedIn, (c) => {
+	taskTable.remove(ownRow(taskTable, c.req.param('id'), c.get('person'), 'task').id);
+	return c.body(null, 204);
+});
+
+tasks.post('/api/v1/tasks/:id/assistant-reply', signedIn, async (c) => {
+	const task = taskTable.get(c.req.param('id'));
+	if (!task || !seesTask(c.get('person'), task)) return refuse(404, 'No such task');
+	await bodyOf(c, v.object({ message: filled('Say what the assistant should do') }));
+	return c.json(flowRecord(reply(task)), 201);
 });

@@ -47,6 +47,8 @@ export function handleFetch(event: FetchEvent) {
 	const { request } = event;
 	const url = new URL(request.url);
 	if (url.origin !== self.location.origin || isLongUpload(request, url.pathname)) return;
+	// After a 503 of ours a stream would never connect again
+	if (request.headers.get('Accept') === 'text/event-stream') return;
 
 	if (url.pathname.startsWith('/api/')) event.respondWith(fromBackend(request, url.pathname));
 	else if (request.method !== 'GET') return;

@@ -28,7 +28,7 @@ function createClient(send: typeof fetchAnswer) {
 			method,
 			// A form's type carries its boundary, which only the runtime knows
 			headers: { ...(!isForm && { 'Content-Type': 'application/json' }), ...headers },
-			...(body !== undefined && { body: isForm ? body : JSON.stringify(body) })
+			...(body != null && { body: isForm ? body : JSON.stringify(body) })
 		});
 		if (!response.ok) {
 			const text = await response.text().catch(() => '');
@@ -64,7 +64,7 @@ function createClient(send: typeof fetchAnswer) {
 
 /**
  * The client for every request with a sign-in: answers the parsed body, `{}` for an empty one, or
- * throws an `ApiError` in the backend's words.
+ * throws an `ApiError` in the backend's words. A body of null sends none.
  */
 export const apiClient = createClient(fetchWithAuth);
 

@@ -85,7 +85,7 @@ const escapes: Record<string, string> = {
 	'"': '&quot;',
 	"'": '&#39;'
 };
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (char) => escapes[char]!);
+export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (char) => escapes[char]!);
 
 /** The text as safe HTML, with the words of the query marked. */
 export function highlightMatches(text: string | null | undefined, query?: string | null): string {

@@ -5,7 +5,7 @@
 (() => {
 	'use strict';
 
-	const QUILLORA_APP_URL = '%APP_URL%';
+	const QUILLORA_APP_URL = '%WEB_URL%';
 	const QUILLORA_API_URL = '%API_BASE%';
 
 	const BUTTON_CONTAINER_ID = 'quillora-contract-buttons';

@@ -1,5 +1,5 @@
 import { timingSafeEqual } from 'node:crypto';
-import { encode, sign } from '../accounts/sessions.ts';
+import { encode, sign } from './sessions.ts';
 
 type Read<Claims> = { claims: Claims; expired: boolean };
 
@@ -12,7 +12,17 @@ export class Tickets<Claims extends object> {
 	}
 
 	issue(claims: Claims, seconds: number): string {
-		const text = encode({ kind: this.#kind, claims, until: Date.now() + seconds * 1000 });
+		return this.#sealed(claims, Date.now() + seconds * 1000);
+	}
+
+	/** Valid that long at least, and the same text for as long as possible. */
+	steady(claims: Claims, seconds: number): string {
+		const span = seconds * 1000;
+		return this.#sealed(claims, (Math.floor(Date.now() / span) + 2) * span);
+	}
+
+	#sealed(claims: Claims, until: number): string {
+		const text = encode({ kind: this.#kind, claims, until });
 		return `${text}.${sign(text)}`;
 	}
 

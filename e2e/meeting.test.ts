@@ -1,0 +1,42 @@
+import type { APIRequestContext } from '@playwright/test';
+import type { Meeting } from '../src/lib/meetings/meeting.ts';
+import { expect, signIn, test, type TestPerson } from './test.ts';
+
+/** Answers the number of the person's meeting of that name. */
+async function meetingNamed(request: APIRequestContext, person: TestPerson, name: string) {
+	const { username, password } = person;
+	const login = await request.post('/api/v1/auth/login', { form: { username, password } });
+	const { access_token } = await login.json();
+	const answer = await request.get('/api/v1/meetings', {
+		headers: { Authorization: `Bearer ${access_token}` }
+	});
+	const meetings: Meeting[] = await answer.json();
+	return meetings.find((meeting) => meeting.name === name)!.id;
+}
+
+test('a failed meeting is processed again, and its page turns into the finished one', async ({
+	app,
+	person,
+	request
+}) => {
+	await app.goto(`/meeting/${await meetingNamed(request, person, 'Planning round')}`);
+	await expect(app.getByRole('heading', { name: 'Processing failed' })).toBeVisible();
+	await expect(app.getByText('The recording could not be read to its end.')).toBeVisible();
+	await app.getByRole('button', { name: 'Retry processing' }).click();
+	await expect(app.getByText("You can leave this page; we'll keep working.")).toBeVisible();
+	const tabs = app.getByRole('group', { name: 'Meeting content' });
+	await expect(tabs).toBeVisible({ timeout: 30_000 });
+	await expect(app.getByText('Ready', { exact: true })).toBeVisible();
+	await expect(tabs.getByRole('button', { pressed: true })).toHaveText('source');
+	await expect(app).toHaveTitle('Planning round');
+});
+
+test('a meeting goes with the person who may see it', async ({ app, person, request, context }) => {
+	const id = await meetingNamed(request, person, 'Recorded call');
+	await app.goto(`/meeting/${id}`);
+	await expect(app.getByRole('heading', { name: 'Recorded call' })).toBeVisible();
+	const otherTab = await context.newPage();
+	await signIn(otherTab, await (await request.post('/local/users')).json());
+	await expect(app.getByRole('heading', { name: '404' })).toBeVisible();
+	await expect(app.getByText('Recorded call')).toHaveCount(0);
+});

@@ -1,0 +1,91 @@
+import { goto } from '$app/navigation';
+import { path } from '#lib/api/path.ts';
+import type { ActionPoint } from '#lib/meetings/action-point.ts';
+import { artifactProvenance } from '#lib/meetings/provenance.ts';
+import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import type { AskConfirm } from '../confirm-request.ts';
+import type { OpenMeeting } from '../open-meeting.svelte.ts';
+import { ActionPointDialog } from './action-point-dialog.svelte.ts';
+import { NO_ID } from './no-id.ts';
+import * as actionPointRequests from './requests.ts';
+
+/** The action points of a meeting, and what can be done with each. */
+export class ActionPointList {
+	#loaded = $state.raw<actionPointRequests.ActionPoints>({ points: [], provenance: null });
+	readonly dialog: ActionPointDialog;
+	readonly provenance = $derived.by(
+		() => this.#loaded.provenance ?? artifactProvenance(this.#meeting.record, 'action_points')
+	);
+
+	#meeting: OpenMeeting;
+	#askConfirm: AskConfirm;
+	#requests: typeof actionPointRequests;
+	#turn = 0;
+	#makingTasks = new Set<ActionPoint['id']>();
+
+	constructor(meeting: OpenMeeting, askConfirm: AskConfirm, requests = actionPointRequests) {
+		this.#meeting = meeting;
+		this.#askConfirm = askConfirm;
+		this.#requests = requests;
+		this.dialog = new ActionPointDialog(meeting.id, () => this.load(), requests);
+	}
+
+	get points() {
+		return this.#loaded.points;
+	}
+
+	/** Never fails: what was there stays. */
+	load = async (): Promise<void> => {
+		const turn = ++this.#turn;
+		try {
+			const loaded = await this.#requests.fetchActionPoints(this.#meeting.id);
+			if (turn === this.#turn) this.#loaded = loaded;
+		} catch (error) {
+			console.error('Error fetching action points:', error);
+		}
+	};
+
+	confirmDelete = (point: ActionPoint) => {
+		if (point.id == null) {
+			toastStore.add(NO_ID, 'error');
+			return;
+		}
+		const name = point.title || point.description || point.id;
+		this.#askConfirm({
+			title: 'Delete this action point?',
+			body: `“${name}” is removed from this meeting. Any task it already created is left alone.`,
+			confirmLabel: 'Delete action point',
+			danger: true,
+			run: () => this.#delete(point.id!)
+		});
+	};
+
+	openOrCreateTask = async (point: ActionPoint): Promise<void> => {
+		if (point.id == null || this.#makingTasks.has(point.id)) return;
+		if (point.task_id != null) return goto(path`/tasks/${point.task_id}`);
+		this.#makingTasks.add(point.id);
+		try {
+			const { status } = await this.#requests.createTaskFrom(this.#meeting.id, point.id);
+			const text = status === 'exists' ? 'That action point already had a task.' : 'Task created.';
+			toastStore.add(text, 'success');
+			await this.load();
+		} catch (error) {
+			console.error('Error creating task from action point:', error);
+			toastStore.add('Could not create a task from this action point.', 'error');
+		} finally {
+			this.#makingTasks.delete(point.id);
+		}
+	};
+
+	async #delete(id: NonNullable<ActionPoint['id']>) {
+		try {
+			await this.#requests.deleteActionPoint(this.#meeting.id, id);
+		} catch (error) {
+			console.error('Error deleting action point:', error);
+			toastStore.add('Could not delete the action point.', 'error');
+			return;
+		}
+		toastStore.add('Action point deleted. Any task it created is untouched.', 'success');
+		void this.load();
+	}
+}

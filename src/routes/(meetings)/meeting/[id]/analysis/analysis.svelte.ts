@@ -1,0 +1,61 @@
+import { apiClient } from '#lib/api/json.ts';
+import { path } from '#lib/api/path.ts';
+import type { AnalysisCard, AnalysisModel } from '#lib/meetings/analysis-card.ts';
+import { firstText, toRecord } from '#lib/meetings/loose-record.ts';
+import { artifactProvenance, informative, type AiProvenance } from '#lib/meetings/provenance.ts';
+import type { OpenMeeting } from '../open-meeting.svelte.ts';
+
+/** The AI's analysis of a meeting, and who wrote it. */
+export class Analysis {
+	cards = $state.raw<AnalysisCard[]>([]);
+	modelUsed = $state<string | null>(null);
+	providerUsed = $state<string | null>(null);
+	#own = $state.raw<AiProvenance | null>(null);
+	readonly provenance = $derived.by(
+		() => this.#own ?? artifactProvenance(this.#meeting.record, 'notes')
+	);
+
+	#meeting: OpenMeeting;
+	#client: Pick<typeof apiClient, 'get' | 'post'>;
+	#turn = 0;
+
+	constructor(meeting: OpenMeeting, client: Pick<typeof apiClient, 'get' | 'post'> = apiClient) {
+		this.#meeting = meeting;
+		this.#client = client;
+	}
+
+	/** Never fails: what was there stays. */
+	load = async (): Promise<void> => {
+		const turn = ++this.#turn;
+		try {
+			const answer = await this.#client.get(path`/api/v1/meetings/${this.#meeting.id}/notes`);
+			if (turn === this.#turn) this.#take(answer);
+		} catch (error) {
+			console.error('Error fetching notes:', error);
+		}
+	};
+
+	regenerate = async (model?: AnalysisModel): Promise<void> => {
+		try {
+			const answer = await this.#client.post(
+				path`/api/v1/meetings/${this.#meeting.id}/notes/regenerate`,
+				model ? { model } : {}
+			);
+			// A load under way would bring back the old cards
+			this.#turn++;
+			if (answer && !Array.isArray(answer)) this.#take(answer);
+		} catch (error) {
+			console.error('Error regenerating notes:', error);
+		}
+	};
+
+	#take(answer: unknown) {
+		const { cards, notes, items, model_used, provider_used } = toRecord(answer);
+		this.cards = [answer, cards, notes, items].find(Array.isArray) ?? [];
+		this.#own = informative(artifactProvenance(answer, 'notes'));
+		// A bare list says nothing about who wrote it
+		if (Array.isArray(answer)) return;
+		this.modelUsed = firstText(model_used) ?? this.#own?.model ?? null;
+		this.providerUsed = firstText(provider_used) ?? this.#own?.provider ?? null;
+	}
+}

@@ -1,0 +1,69 @@
+import type { Meeting } from '#lib/meetings/meeting.ts';
+import { ActionPointList } from './action-points/action-point-list.svelte.ts';
+import { Analysis } from './analysis/analysis.svelte.ts';
+import { ArtifactReruns } from './artifact-reruns.svelte.ts';
+import type { ConfirmRequest } from './confirm-request.ts';
+import { MinutesGeneration } from './minutes/minutes-generation.svelte.ts';
+import { OpenMeeting } from './open-meeting.svelte.ts';
+import { Reprocessing } from './reprocessing.svelte.ts';
+import { MeetingSettings } from './settings/meeting-settings.svelte.ts';
+import { Playback } from './source/playback.svelte.ts';
+import { Transcript } from './source/transcript.svelte.ts';
+import { SummaryEditor } from './summary/summary-editor.svelte.ts';
+
+export const tabs = [
+	'source',
+	'summary',
+	'impact',
+	'action points',
+	'decisions',
+	'minutes',
+	'notes',
+	'settings'
+] as const;
+
+export type Tab = (typeof tabs)[number];
+
+/** What one meeting's page consists of. It lives as long as the page, so tabs may come and go. */
+export class MeetingPage {
+	tab = $state<Tab>('source');
+	/** What the page's dialog asks at the moment */
+	confirming = $state.raw<ConfirmRequest>();
+
+	readonly meeting: OpenMeeting;
+	readonly transcript: Transcript;
+	readonly playback = new Playback(() => (this.tab = 'source'));
+	readonly summary: SummaryEditor;
+	readonly actionPoints: ActionPointList;
+	readonly analysis: Analysis;
+	readonly minutes: MinutesGeneration;
+	readonly reruns: ArtifactReruns;
+	readonly settings: MeetingSettings;
+	readonly reprocessing: Reprocessing;
+
+	constructor(id: string, record: Meeting) {
+		const meeting = new OpenMeeting(id, record, { loadContent: () => this.#loadContent() });
+		this.meeting = meeting;
+		this.transcript = new Transcript(id);
+		this.summary = new SummaryEditor(meeting);
+		this.actionPoints = new ActionPointList(meeting, (request) => (this.confirming = request));
+		this.analysis = new Analysis(meeting);
+		this.minutes = new MinutesGeneration(meeting);
+		this.reruns = new ArtifactReruns(meeting, { loadActionPoints: this.actionPoints.load });
+		this.settings = new MeetingSettings(meeting);
+		this.reprocessing = new Reprocessing(meeting);
+	}
+
+	/** Goes on until the function that comes back is called. */
+	open(): () => void {
+		const close = this.meeting.open();
+		return () => {
+			close();
+			this.reruns.stop();
+			this.minutes.stop();
+		};
+	}
+
+	#loadContent = () =>
+		Promise.all([this.transcript.load(), this.analysis.load(), this.actionPoints.load()]);
+}
