@@ -1,9 +1,9 @@
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { local } from '../storage.ts';
 import { toastStore } from '../ui/toasts.svelte.ts';
-import type { Atom } from './atom.ts';
+import type { Atom } from './atoms/atom.ts';
 import { messageOf } from '../api/refusal.ts';
-import { captureOutbox, type CaptureInput } from './outbox.ts';
+import { captureOutbox, type CaptureInput } from './outbox/outbox.ts';
 
 export type CapturedEvent = CustomEvent<{ atoms: Atom[] }>;
 

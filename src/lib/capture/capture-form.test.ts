@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { toastStore } from '../ui/toasts.svelte.ts';
-import type { Atom } from './atom.ts';
+import type { Atom } from './atoms/atom.ts';
 import { CaptureForm } from './capture-form.svelte.ts';
-import type { CaptureInput, CaptureOutcome } from './outbox.ts';
+import type { CaptureInput, CaptureOutcome } from './outbox/outbox.ts';
 
 const atoms = [{ id: '1' }, { id: '2' }] as Atom[];
 const processed: CaptureOutcome = { kind: 'processed', atoms, backupId: '7' };

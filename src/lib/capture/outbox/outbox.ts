@@ -2,7 +2,7 @@ import { apiUrl } from '#lib/api/addresses.ts';
 import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
 import { path } from '#lib/api/path.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import type { Atom } from './atom.ts';
+import type { Atom } from '../atoms/atom.ts';
 import type {
 	CaptureAnswer,
 	CaptureBackupStatus,
@@ -10,14 +10,14 @@ import type {
 	CaptureReceipt,
 	OutboxReport,
 	OutboxReportAnswer
-} from './capture.ts';
+} from '../capture.ts';
 import {
 	idbOutboxStore,
 	memoryOutboxStore,
 	resilientOutboxStore,
 	type CaptureOutboxEntry,
 	type OutboxStore
-} from './outbox-storage.ts';
+} from './storage.ts';
 
 export type CaptureInput = {
 	mode: CaptureMode;

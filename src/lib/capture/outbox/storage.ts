@@ -1,5 +1,5 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
-import type { CaptureMode } from './capture.ts';
+import type { CaptureMode } from '../capture.ts';
 
 /** One capture on the device. */
 export type CaptureOutboxEntry = {

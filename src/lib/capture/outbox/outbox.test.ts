@@ -5,7 +5,7 @@ import {
 	resilientOutboxStore,
 	type CaptureOutboxEntry,
 	type OutboxStore
-} from './outbox-storage.ts';
+} from './storage.ts';
 
 type Request = { path: string; body: unknown };
 type Answer = Response | Error;
