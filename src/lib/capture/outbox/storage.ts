@@ -4,8 +4,10 @@ import type { CaptureMode } from '../capture.ts';
 /** One capture on the device. */
 export type CaptureOutboxEntry = {
 	clientCaptureId: string;
-	/** Whose capture it is; absent when nobody was known, as in entries of older versions */
-	userId?: number;
+	/** Whose capture it is; entries of older versions have a number, or nobody */
+	userId?: string | number;
+	/** Still being written, or refused: it waits for a form instead of the network */
+	isDraft?: boolean;
 	mode: CaptureMode;
 	text: string | null;
 	audio: Blob | null;
