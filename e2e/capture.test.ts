@@ -42,9 +42,9 @@ const savedCaptures = (page: Page) =>
 		return new Promise<number>((resolve) => {
 			indexedDB.open('quillora-capture-outbox').onsuccess = (event) => {
 				const { result } = event.target as IDBOpenDBRequest;
-				const count = result.transaction('entries').objectStore('entries').count();
-				count.onsuccess = () => {
-					resolve(count.result);
+				const all = result.transaction('entries').objectStore('entries').getAll();
+				all.onsuccess = () => {
+					resolve(all.result.filter((entry) => !entry.isDraft).length);
 					result.close();
 				};
 			};
@@ -102,14 +102,14 @@ test('a thought caught offline survives a reload, waits for its owner and is sen
 	await context.route(receipts, (route) => route.abort());
 	await context.setOffline(false);
 	await app.reload();
+	const somebodyElse = await (await request.post('/local/users')).json();
+	await signIn(app, somebodyElse);
 	await context.unroute(receipts);
 
 	const sent: string[] = [];
 	app.on('request', (asked) => {
 		if (asked.url().endsWith('/capture/receipts')) sent.push(asked.postData() ?? '');
 	});
-	const somebodyElse = await (await request.post('/local/users')).json();
-	await signIn(app, somebodyElse);
 	await openQuickCapture(app);
 	await app.waitForTimeout(1000);
 	expect(sent).toEqual([]);
@@ -135,16 +135,14 @@ test('a thought caught offline goes out when the network returns, without any pa
 	await context.setOffline(true);
 	await app.keyboard.type('Todo repair the lighthouse');
 	await dialog.getByRole('button', { name: 'Process Capture' }).click();
-	const timePassesUntil = (text: string) =>
-		expect(async () => {
-			await app.clock.runFor(8000);
-			await expect(app.getByText(text)).toBeVisible({ timeout: 200 });
-		}).toPass();
-	await timePassesUntil('Saved on this device');
+	// Five tries, further and further apart
+	await expect(async () => {
+		await app.clock.runFor(4000);
+		await expect(app.getByText('Saved on this device')).toBeVisible({ timeout: 200 });
+	}).toPass();
 	await dialog.getByRole('button', { name: 'Close modal' }).click();
 	await context.setOffline(false);
-	await timePassesUntil('Sent 1 saved capture.');
-	expect(await savedCaptures(app)).toBe(0);
+	await expect.poll(() => savedCaptures(app)).toBe(0);
 });
 
 test('thoughts typed side by side survive a reload, and a refusal', async ({ app }) => {

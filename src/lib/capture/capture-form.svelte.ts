@@ -21,7 +21,7 @@ export class CaptureForm {
 	#text = $state('');
 	#id = crypto.randomUUID() as string;
 	#userId = authStore.userId;
-	/** The letters typed so far reach the device in their order */
+	/** Settles once the device has the text */
 	#kept = Promise.resolve();
 	#oncaptured: (event: CapturedEvent) => void;
 	#outbox: Outbox;
@@ -38,7 +38,7 @@ export class CaptureForm {
 		this.#text = text;
 		if (!this.#userId) return;
 		const draft = { clientCaptureId: this.#id, userId: this.#userId, text };
-		this.#kept = this.#kept.then(() => this.#outbox.keepDraft(draft));
+		this.#kept = this.#outbox.keepDraft(draft);
 	}
 
 	clear() {
@@ -53,6 +53,7 @@ export class CaptureForm {
 		const draft = isFree() && (await this.#outbox.takeDraft());
 		if (!draft) return;
 		if (!isFree()) return this.#outbox.letGo(draft.clientCaptureId);
+		this.#outbox.letGo(this.#id);
 		this.#id = draft.clientCaptureId;
 		this.#text = draft.text ?? '';
 		this.error = draft.lastError ?? '';

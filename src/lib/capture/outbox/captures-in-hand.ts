@@ -30,8 +30,9 @@ export class CapturesInHand {
 		return new Promise((answer) => {
 			const hold = (lock: Lock | null) => {
 				answer(!!lock);
+				if (!lock || !this.has(id)) return;
 				// The lock lasts as long as this promise
-				return lock && new Promise<void>((release) => this.#held.set(id, release));
+				return new Promise<void>((release) => this.#held.set(id, release));
 			};
 			// A browser that forbids locks still sends captures
 			locks.request(`capture ${id}`, { ifAvailable: true }, hold).catch(() => answer(true));

@@ -87,13 +87,10 @@ export function createCaptureOutbox({
 	});
 
 	/** Keeps a thought while it is being typed; an emptied one is gone. */
-	async function keepDraft({ clientCaptureId: id, userId, text }: CaptureDraft) {
-		if (!text.trim()) {
-			await store.delete(id);
-			return inHand.letGo(id);
-		}
+	async function keepDraft({ clientCaptureId: id, userId, text }: CaptureDraft): Promise<void> {
+		if (!text.trim()) return store.delete(id);
 		const draft = { ...entryOf({ mode: 'text', text, userId }, id), isDraft: true };
-		// Side by side, since the page may go at once; asked for first, or another form would take it up
+		// Asked for first, or another form would take it up; not awaited, since the page may go at once
 		await Promise.all([inHand.take(id), store.put(draft)]);
 	}
 

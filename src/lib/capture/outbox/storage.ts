@@ -1,4 +1,4 @@
-import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
+import { openDB, type DBSchema, type IDBPDatabase, type IDBPObjectStore } from 'idb';
 import type { CaptureMode } from '../capture.ts';
 
 /** One capture on the device. */
@@ -52,6 +52,8 @@ interface OutboxDatabase extends DBSchema {
 	entries: { key: string; value: CaptureOutboxEntry };
 }
 
+type WritableEntries = IDBPObjectStore<OutboxDatabase, ['entries'], 'entries', 'readwrite'>;
+
 export function idbOutboxStore(): OutboxStore {
 	let opening: Promise<IDBPDatabase<OutboxDatabase>> | undefined;
 	const database = () =>
@@ -65,15 +67,20 @@ export function idbOutboxStore(): OutboxStore {
 				opening = undefined;
 			}
 		}));
+
+	async function change(make: (entries: WritableEntries) => Promise<unknown>) {
+		const transaction = (await database()).transaction('entries', 'readwrite');
+		const made = make(transaction.store);
+		// At once, or a page that goes at this moment takes the last letters with it
+		transaction.commit();
+		await Promise.all([made, transaction.done]);
+	}
+
 	return {
-		async put(entry) {
-			await (await database()).put('entries', entry);
-		},
+		put: (entry) => change((entries) => entries.put(entry)),
+		delete: (id) => change((entries) => entries.delete(id)),
 		async get(id) {
 			return (await database()).get('entries', id);
-		},
-		async delete(id) {
-			await (await database()).delete('entries', id);
 		},
 		async list() {
 			return oldestFirst(await (await database()).getAll('entries'));
