@@ -23,7 +23,7 @@ export default defineConfig({
 		? undefined
 		: {
 				command: `vite build --logLevel warn && node local-backend/serve.ts`,
-				env: { PORT: String(port) },
+				env: { PORT: String(port), MEETING_HOST: '/local/room' },
 				url: `http://localhost:${port}/health`,
 				timeout: 120_000
 			}

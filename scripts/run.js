@@ -7,6 +7,8 @@ import { ensureChromium } from './chromium.js';
 
 const root = join(import.meta.dirname, '..');
 process.chdir(root);
+// The local backend stands for the video service
+process.env.MEETING_HOST ||= '/local/room';
 process.env.PATH = join(root, 'node_modules', '.bin') + delimiter + process.env.PATH;
 
 function run(command, ...args) {

@@ -12,6 +12,7 @@ export const variables = defineEnvVars({
 	API_BASE: text('', 'Origin of the backend, https://...; empty when it shares the origin'),
 	WEB_URL: text('', 'Address of the web app for shared links; empty when it is the page’s own'),
 	PRODUCT_DOMAIN: text('quillora.test', 'Domain whose hosts may receive the sign-in'),
+	MEETING_HOST: text('', 'Address of the Jitsi Meet deployment; empty means no video meetings'),
 	BUILD_ID: text('dev', 'Label of this build, sent with every request'),
 	CRASH_REPORTER_DSN: text('', 'Address of the crash-reporting project; empty switches it off'),
 	TERMS_URL: text('/help#terms', 'Target of "Terms of Use"'),

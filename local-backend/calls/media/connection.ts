@@ -4,7 +4,8 @@ import {
 	useAudioLevelIndication,
 	useSdesMid,
 	useSdesRTPStreamId,
-	useTransportWideCC
+	useTransportWideCC,
+	type RTCSessionDescription
 } from 'werift';
 
 const opus = new RTCRtpCodecParameters({ mimeType: 'audio/opus', clockRate: 48000, channels: 2 });
@@ -36,3 +37,16 @@ export const newConnection = () =>
 		iceUseIpv6: false,
 		bundlePolicy: 'max-bundle'
 	});
+
+/**
+ * Describes this end of the line. Told of no server, the library would ask a public one for this
+ * machine's address first, which takes seconds and tells outsiders of every call.
+ */
+export async function describe(
+	connection: RTCPeerConnection,
+	description: RTCSessionDescription
+): Promise<string> {
+	for (const { connection: ice } of connection.iceTransports) ice.stunServer = undefined;
+	await connection.setLocalDescription(description);
+	return connection.localDescription!.sdp;
+}

@@ -14,35 +14,18 @@ import {
 	TrickleRequest,
 	type AddTrackRequest
 } from '@livekit/protocol';
-import {
-	MediaStream,
-	MediaStreamTrack,
-	type RTCIceCandidate,
-	type RTCRtpCodecParameters,
-	type RTCRtpTransceiver
-} from 'werift';
+import { type MediaStreamTrack, type RTCIceCandidate, type RTCRtpTransceiver } from 'werift';
 import type { WebSocket } from 'ws';
-import { newConnection } from './connection.ts';
+import { describe, newConnection } from './connection.ts';
 import type { MediaRoom } from './room.ts';
 import { hasSeveralSizes, inOneSize, offeredTracks, preferCodecs } from './sdp.ts';
+import { Subscriber } from './subscriber.ts';
+import type { Track } from './track.ts';
 
 export const newId = (prefix: string) => `${prefix}_${randomBytes(6).toString('hex')}`;
 
 /** Whom a token lets into which room. */
 export type Admission = { room: string; identity: string; name: string };
-
-/** A track that somebody publishes. */
-type Track = {
-	info: TrackInfo;
-	/** The client's own name for it */
-	cid: string;
-	wantedCodec?: string;
-	/** Its place in the connection, from the first offer that carries it */
-	mid?: string;
-	source?: MediaStreamTrack;
-	codec?: RTCRtpCodecParameters;
-	askForPicture?: () => void;
-};
 
 type Response = SignalResponse['message'];
 type Kind = NonNullable<Response['case']>;
@@ -51,26 +34,23 @@ type Kind = NonNullable<Response['case']>;
 const SPEAKING_DB = 45;
 const SPEAKING_MS = 600;
 
-/** Somebody in a room: what they send arrives on `publisher`, what they get leaves on `subscriber`. */
+/** Somebody in a room: what they publish arrives here, what they get leaves on `subscriber`. */
 export class Participant {
 	readonly sid = newId('PA');
 	readonly identity: string;
-	/** What this person publishes, by track sid */
+	/** What they publish, by track sid */
 	readonly tracks = new Map<string, Track>();
-	/** The copies of others' tracks that this person receives, by track sid */
-	readonly #received = new Map<string, MediaStreamTrack>();
+	readonly subscriber = new Subscriber({
+		offer: (sdp, id) => this.send('offer', new SessionDescription({ type: 'offer', sdp, id })),
+		candidate: (candidate) => this.#trickle(candidate, SignalTarget.SUBSCRIBER)
+	});
 	readonly #publisher = newConnection();
-	readonly #subscriber = newConnection();
 	readonly #arrivals = new Map<RTCRtpTransceiver, MediaStreamTrack>();
 	readonly #joinedAt = BigInt(Math.floor(Date.now() / 1000));
 	readonly #room: MediaRoom;
 	readonly #name: string;
 	readonly #socket: WebSocket;
 	#spokeAt = 0;
-	#closed = false;
-	#offering = false;
-	#offerAgain = false;
-	#offers = 0;
 
 	constructor(room: MediaRoom, { identity, name }: Admission, socket: WebSocket) {
 		this.#room = room;
@@ -78,7 +58,6 @@ export class Participant {
 		this.#name = name;
 		this.#socket = socket;
 		this.#publisher.onIceCandidate.subscribe((c) => this.#trickle(c, SignalTarget.PUBLISHER));
-		this.#subscriber.onIceCandidate.subscribe((c) => this.#trickle(c, SignalTarget.SUBSCRIBER));
 		this.#publisher.onRemoteTransceiverAdded.subscribe((transceiver) =>
 			transceiver.onTrack.subscribe((track) => {
 				this.#arrivals.set(transceiver, track);
@@ -117,7 +96,7 @@ export class Participant {
 			case 'offer':
 				return this.#answer(message.value);
 			case 'answer':
-				return this.#answered(message.value);
+				return this.subscriber.answered(message.value.sdp);
 			case 'trickle':
 				return this.#addCandidate(message.value);
 			case 'addTrack':
@@ -148,7 +127,7 @@ export class Participant {
 		const candidate = JSON.parse(candidateInit);
 		// Browsers without a granted microphone hide their address; looking it up takes seconds
 		if (String(candidate.candidate).includes('.local ')) return;
-		const to = target === SignalTarget.PUBLISHER ? this.#publisher : this.#subscriber;
+		const to = target === SignalTarget.PUBLISHER ? this.#publisher : this.subscriber.connection;
 		await to.addIceCandidate(candidate);
 	}
 
@@ -172,8 +151,8 @@ export class Participant {
 			else if (track.mid !== undefined) this.#unpublish(track);
 		}
 		await this.#publisher.setRemoteDescription({ type: 'offer', sdp });
-		await this.#publisher.setLocalDescription(await this.#publisher.createAnswer());
-		const answer = preferCodecs(this.#publisher.localDescription!.sdp, (mid) => {
+		const described = await describe(this.#publisher, await this.#publisher.createAnswer());
+		const answer = preferCodecs(described, (mid) => {
 			return [...this.tracks.values()].find((track) => track.mid === mid)?.wantedCodec;
 		});
 		this.send('answer', new SessionDescription({ type: 'answer', sdp: answer, id }));
@@ -183,7 +162,7 @@ export class Participant {
 
 	#unpublish(track: Track) {
 		this.tracks.delete(track.info.sid);
-		for (const other of this.#room.others(this)) other.drop(track.info.sid);
+		for (const other of this.#room.others(this)) other.subscriber.drop(track.info.sid);
 		this.#room.tellOthers(this);
 	}
 
@@ -201,17 +180,10 @@ export class Participant {
 				const { payloadType } = packet.header;
 				track.codec = transceiver.codecs.find((codec) => codec.payloadType === payloadType);
 				if (!track.codec) return;
-				for (const other of this.#room.others(this)) other.subscribe(this, track);
+				for (const other of this.#room.others(this)) other.subscriber.take(this.sid, track);
 			}
 			if (track.info.type === TrackType.AUDIO && !track.info.muted) this.#listen(extensions);
-			for (const other of this.#room.others(this)) {
-				const copy = other.#received.get(track.info.sid);
-				if (!copy) continue;
-				const forwarded = packet.clone();
-				// The sender's own would name a place in another connection, and the sound would be lost
-				forwarded.header.extensions = [];
-				copy.writeRtp(forwarded);
-			}
+			for (const other of this.#room.others(this)) other.subscriber.forward(track.info.sid, packet);
 		});
 	}
 
@@ -220,68 +192,9 @@ export class Participant {
 		if (level !== undefined && level < SPEAKING_DB) this.#spokeAt = Date.now();
 	}
 
-	/** Begins to receive somebody's track, once it is known what it carries. */
-	subscribe(from: Participant, track: Track) {
-		const { codec, info } = track;
-		if (!codec || this.#received.has(info.sid)) return;
-		const kind = info.type === TrackType.AUDIO ? 'audio' : 'video';
-		const copy = new MediaStreamTrack({ kind, id: info.sid });
-		const stream = new MediaStream({ id: `${from.sid}|${info.sid}` });
-		const transceiver = this.#subscriber.addTransceiver(copy, {
-			direction: 'sendonly',
-			streams: [stream]
-		});
-		const wanted = codec.mimeType.toLowerCase();
-		// From the connection's own list, which has the payload types
-		transceiver.codecs = this.#subscriber.config.codecs[kind]!.filter(
-			({ mimeType }) => mimeType.toLowerCase() === wanted
-		);
-		if (kind === 'video') {
-			transceiver.sender.onPictureLossIndication.subscribe(() => track.askForPicture?.());
-			transceiver.sender.onReady.subscribe(() => track.askForPicture?.());
-		}
-		this.#received.set(info.sid, copy);
-		void this.#offer();
-	}
-
-	/**
-	 * The client learns from the update that the track is gone. Its place in the connection stays
-	 * open and silent: taken back, the browser would refuse or not hear what comes next.
-	 */
-	drop(trackSid: string) {
-		this.#received.delete(trackSid);
-	}
-
-	/** One offer at a time; what changes meanwhile goes into the next. */
-	async #offer() {
-		if (this.#closed) return;
-		if (this.#offering) {
-			this.#offerAgain = true;
-			return;
-		}
-		this.#offering = true;
-		this.#offerAgain = false;
-		try {
-			await this.#subscriber.setLocalDescription(await this.#subscriber.createOffer());
-		} catch (error) {
-			// Somebody who leaves in the middle has closed the connection
-			if (!this.#closed) console.error('[media]', error);
-			return;
-		}
-		const { sdp } = this.#subscriber.localDescription!;
-		this.send('offer', new SessionDescription({ type: 'offer', sdp, id: ++this.#offers }));
-	}
-
-	async #answered({ sdp }: SessionDescription) {
-		await this.#subscriber.setRemoteDescription({ type: 'answer', sdp });
-		this.#offering = false;
-		if (this.#offerAgain) await this.#offer();
-	}
-
 	close() {
-		this.#closed = true;
 		this.#socket.close();
+		this.subscriber.close();
 		void this.#publisher.close();
-		void this.#subscriber.close();
 	}
 }

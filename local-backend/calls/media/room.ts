@@ -51,7 +51,7 @@ export class MediaRoom {
 		);
 		this.tellOthers(one);
 		for (const other of this.others(one))
-			for (const track of other.tracks.values()) one.subscribe(other, track);
+			for (const track of other.tracks.values()) one.subscriber.take(other.sid, track);
 	}
 
 	remove(one: Participant, reason: DisconnectReason) {
@@ -67,7 +67,8 @@ export class MediaRoom {
 		this.people.delete(one);
 		if (reason !== DisconnectReason.CLIENT_INITIATED)
 			one.send('leave', new LeaveRequest({ reason, action: LeaveRequest_Action.DISCONNECT }));
-		for (const other of this.people) for (const sid of one.tracks.keys()) other.drop(sid);
+		for (const other of this.people)
+			for (const sid of one.tracks.keys()) other.subscriber.drop(sid);
 		this.tellOthers(one, one.info(ParticipantInfo_State.DISCONNECTED, reason));
 		one.close();
 	}

@@ -377,6 +377,8 @@ function createRoom({ Room, AudioPresets }: Livekit): Room {
 			videoCodec: 'h264',
 			simulcast: false
 		},
+		// The media server speaks with two connections; trying one first would only fail
+		singlePeerConnection: false,
 		// The page decides what becomes of a call when it goes: a reload takes it up again
 		disconnectOnPageLeave: false
 	});

@@ -79,7 +79,8 @@ export class LiveRoomState {
 			);
 			const room = new livekit.Room({
 				videoCaptureDefaults: LIVE_CAMERA_CAPTURE,
-				publishDefaults: { simulcast: false }
+				publishDefaults: { simulcast: false },
+				singlePeerConnection: false
 			});
 			Object.assign(session, { livekit, room });
 			this.#listen(room, session);
