@@ -97,7 +97,7 @@ test('a new project gets its first task; refused changes keep what was typed', a
 	await expect(main.getByRole('heading', { name: 'Opening party' })).toHaveCount(1);
 	await main.getByRole('link', { name: 'Open project' }).click();
 
-	const tasks = main.getByRole('link', { name: 'Tasks' });
+	const tasks = main.getByRole('link', { name: /^Tasks/ });
 	await expect(tasks).toContainText('0');
 	await main.getByRole('button', { name: 'New task' }).first().click();
 	status = 500;
@@ -110,7 +110,7 @@ test('a new project gets its first task; refused changes keep what was typed', a
 	await expect(main.getByRole('link', { name: 'Order balloons' })).toBeVisible();
 	await expect(tasks).toContainText('1');
 
-	await main.getByRole('link', { name: 'Atoms' }).click();
+	await main.getByRole('link', { name: /^Atoms/ }).click();
 	await expect(app).toHaveURL(/\?tab=atoms$/);
 	await expect(main.getByText('No atoms linked to this project yet')).toBeVisible();
 

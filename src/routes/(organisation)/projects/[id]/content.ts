@@ -69,8 +69,11 @@ export const contentTabs = {
 
 export type ContentKind = keyof typeof contentTabs;
 
-const dated = (word: string, time?: string | null) =>
-	time ? `${word} ${formatTime(time, 'date')}`.trim() : undefined;
+/** "Due 5 Mar 2026", or nothing without a day to tell */
+const dated = (word: string, time?: string | null) => {
+	const day = formatTime(time, 'date');
+	return day && `${word} ${day}`;
+};
 
 const taskItem = ({ id, title, completed, description, due_date }: Task): ContentItem => ({
 	id,
@@ -85,7 +88,7 @@ const meetingItem = ({ id, name, description, date }: Meeting): ContentItem => (
 	id,
 	title: name || 'Meeting',
 	text: description,
-	note: dated('', date),
+	note: formatTime(date, 'date'),
 	href: path`/meeting/${id}`
 });
 
