@@ -1,7 +1,7 @@
 import { apiClient } from '#lib/api/json.ts';
 import { listIn } from '#lib/api/list.ts';
 import { path } from '#lib/api/path.ts';
-import type { Atom } from '#lib/capture/atom.ts';
+import type { Atom } from '#lib/capture/atoms/atom.ts';
 import type { Document } from '#lib/documents/document.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
 import type { Project } from '#lib/organisation/project.ts';
