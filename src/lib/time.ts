@@ -40,7 +40,10 @@ function formatFor(style: TimeStyle): Intl.DateTimeFormat {
 
 export function formatTime(time: Date | string | null | undefined, style: TimeStyle): string {
 	const date = time instanceof Date ? time : parseTime(time);
-	return date ? formatFor(style).format(date) : '';
+	if (!date) return '';
+	// A day without a time is the same day everywhere
+	const isDay = typeof time === 'string' && /^\d+-\d+-\d+$/.test(time);
+	return formatFor(style).format(isDay ? new Date(`${time}T00:00`) : date);
 }
 
 type AgeStyle = {

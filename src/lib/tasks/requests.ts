@@ -15,6 +15,24 @@ const bulk = (action: 'complete' | 'delete', name: string, task_ids: number[]) =
 export const bulkCompleteTasks = (ids: number[]) => bulk('complete', 'Bulk complete', ids);
 export const bulkDeleteTasks = (ids: number[]) => bulk('delete', 'Bulk delete', ids);
 
+export type NewTask = Pick<Task, 'title'> &
+	Partial<
+		Pick<
+			Task,
+			| 'description'
+			| 'user_notes'
+			| 'priority'
+			| 'due_date'
+			| 'completed'
+			| 'flagged'
+			| 'team_id'
+			| 'project_id'
+		>
+	>;
+
+export const createTask = (task: NewTask) =>
+	apiClient.post<Task>('/api/v1/tasks/', task, { failure: 'Failed to create task' });
+
 const missing = 'Task not found';
 
 function announce(doing: string, id: number) {
