@@ -3,7 +3,7 @@ import { html } from 'hono/html';
 import * as v from 'valibot';
 import type { JitsiRoomLink } from '../../src/lib/calls/guest.ts';
 import { bearer, personOfToken, signedIn, type Signed } from '../accounts/sessions.ts';
-import { maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
+import { maySee, meetingTable, roomNameOf } from '../meetings/meetings.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { fullName } from '../world.ts';
 import { guestName, noteGuest, readInvite } from './guests.ts';
@@ -14,7 +14,6 @@ const seats = new Tickets<Seat>('seat');
 const SEAT_SECONDS = 2 * 3600;
 
 const roomName = v.pipe(v.string(), v.trim(), v.nonEmpty('A room needs a name'), v.maxLength(200));
-const roomFor = (meeting: MeetingRow) => `meeting-${meeting.id}`;
 
 function roomLink(c: Context, seat: Seat): JitsiRoomLink {
 	const { origin } = new URL(c.req.url);
@@ -24,6 +23,8 @@ function roomLink(c: Context, seat: Seat): JitsiRoomLink {
 
 /** Video meetings by the name of a room, which a service of its own would hold. */
 export const jitsi = new Hono<Signed>();
+
+jitsi.get('/api/v1/jitsi/recording-availability', signedIn, (c) => c.json({ available: true }));
 
 jitsi.post('/api/v1/jitsi/token', signedIn, async (c) => {
 	const wanted = await bodyOf(
@@ -40,7 +41,7 @@ jitsi.post('/api/v1/jitsi/token-from-invite', signedIn, async (c) => {
 		readInvite(invite_token) ?? refuse(403, 'This invite link is invalid or expired.');
 	const person = c.get('person');
 	const moderator = meeting.user_id === person.id;
-	return c.json(roomLink(c, { room: roomFor(meeting), name: fullName(person), moderator }));
+	return c.json(roomLink(c, { room: roomNameOf(meeting), name: fullName(person), moderator }));
 });
 
 jitsi.post('/api/v1/jitsi/guest-token', async (c) => {
@@ -56,7 +57,9 @@ jitsi.post('/api/v1/jitsi/guest-token', async (c) => {
 	const { meeting } =
 		readInvite(guest.invite_token) ?? refuse(403, 'This invite link is invalid or expired.');
 	noteGuest(meeting, guest.guest_name, guest.guest_email);
-	return c.json(roomLink(c, { room: roomFor(meeting), name: guest.guest_name, moderator: false }));
+	return c.json(
+		roomLink(c, { room: roomNameOf(meeting), name: guest.guest_name, moderator: false })
+	);
 });
 
 /** Says whose a coming recording is. Nothing on this machine records rooms, so nothing is kept. */

@@ -2,24 +2,21 @@ import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
 import * as v from 'valibot';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { hasRecording, maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
+import { hasRecording, meetingFor, roomNameOf } from '../meetings/meetings.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { fullName } from '../world.ts';
 import { identityOf } from './calls.ts';
 import { guestName, noteGuest, readInvite } from './guests.ts';
 import { inviteTo } from './media.ts';
 
-const roomOf = (meeting: MeetingRow) => `meeting-${meeting.id}`;
-
 /** Rooms in which the people of a meeting, and its guests, see and hear each other. */
 export const liveRooms = new Hono<Signed>();
 
 liveRooms.post('/api/v1/meetings/:id/live', signedIn, (c) => {
 	const person = c.get('person');
-	const meeting = meetingTable.get(c.req.param('id'));
-	if (!meeting || !maySee(person, meeting)) return refuse(404, 'No such meeting');
+	const meeting = meetingFor(person, c.req.param('id'));
 	if (hasRecording(meeting)) return refuse(404, 'This meeting is over.');
-	const [room, identity] = [roomOf(meeting), identityOf(person)];
+	const [room, identity] = [roomNameOf(meeting), identityOf(person)];
 	return c.json(inviteTo(c, { room, identity, name: fullName(person) }));
 });
 
@@ -31,5 +28,7 @@ liveRooms.post('/api/v1/meetings/live/guest', async (c) => {
 	const { meeting, live } = readInvite(invite_token) ?? refuse(401, 'This invite is not valid.');
 	if (!live || hasRecording(meeting)) return refuse(404, 'This meeting has no live room.');
 	noteGuest(meeting, name);
-	return c.json(inviteTo(c, { room: roomOf(meeting), identity: `guest-${randomUUID()}`, name }));
+	return c.json(
+		inviteTo(c, { room: roomNameOf(meeting), identity: `guest-${randomUUID()}`, name })
+	);
 });

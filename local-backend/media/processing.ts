@@ -1,15 +1,15 @@
 import type { MediaProcessingStatus } from '../../src/lib/meetings/media-status.ts';
 import { findActionPoints } from '../meetings/action-points.ts';
 import { mediaOf, meetingTable, touch, type MeetingRow } from '../meetings/meetings.ts';
+import { writeUpFor } from '../meetings/write-ups.ts';
 import {
 	findingsOf,
 	writeAnalysis,
 	writeDecisions,
 	writeInsights,
 	writeMinutes,
-	writeSummary,
-	writeUpFor
-} from '../meetings/write-ups.ts';
+	writeSummary
+} from '../meetings/writing.ts';
 import { later, readFile } from '../store.ts';
 import { anonymised } from './anonymised.ts';
 import { hear, readNotes } from './conversations.ts';

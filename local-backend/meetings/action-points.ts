@@ -4,15 +4,10 @@ import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { addTask, taskTable } from '../tasks/tasks.ts';
 import type { Person } from '../world.ts';
+import { clockTime } from './findings.ts';
 import { meetingFor, type MeetingRow } from './meetings.ts';
-import {
-	findingsOf,
-	sign,
-	writeUpFor,
-	writeUpOf,
-	type PointRow,
-	type WriteUp
-} from './write-ups.ts';
+import { sign, writeUpFor, writeUpOf, type PointRow, type WriteUp } from './write-ups.ts';
+import { findingsOf } from './writing.ts';
 
 const taskOf = ({ task_id }: PointRow) => (task_id === null ? undefined : taskTable.get(task_id));
 
@@ -48,8 +43,6 @@ export function findActionPoints(meeting: MeetingRow, findings = findingsOf(meet
 	sign(writeUp, 'action_points');
 }
 
-const clock = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19);
-
 /** A task that says where it comes from. */
 export function addMeetingTask(
 	person: Person,
@@ -68,7 +61,7 @@ export function addMeetingTask(
 			label: meeting.name,
 			href: `/meeting/${meeting.id}${task.at ? `?t=${Math.floor(task.at)}` : ''}`,
 			occurred_at: meeting.date,
-			timestamp: task.at === null ? null : clock(task.at),
+			timestamp: task.at === null ? null : clockTime(task.at),
 			quote: segment?.text ?? null,
 			role: task.role ?? null,
 			meeting_id: meeting.id

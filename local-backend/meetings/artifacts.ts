@@ -4,7 +4,8 @@ import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf } from '../request.ts';
 import { meetingFor, touch } from './meetings.ts';
 import { asHtml } from './record.ts';
-import { writeAnalysis, writeUpFor, writeUpOf, type WriteUp } from './write-ups.ts';
+import { writeUpFor, writeUpOf, type WriteUp } from './write-ups.ts';
+import { writeAnalysis } from './writing.ts';
 
 export const artifacts = new Hono<Signed>();
 const address = '/api/v1/meetings/:id';

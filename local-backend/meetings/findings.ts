@@ -12,6 +12,9 @@ export type Segment = {
 	text: string;
 };
 
+/** "00:01:05" */
+export const clockTime = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19);
+
 /** One sentence, and what it is good for. */
 export type Finding = {
 	type: AtomType;

@@ -8,6 +8,7 @@ import { openProjectFor } from '../organisation/projects.ts';
 import { teamOf } from '../organisation/teams.ts';
 import { bodyOf, filled } from '../request.ts';
 import type { Person } from '../world.ts';
+import { fileAway } from './folders.ts';
 import {
 	addMeeting,
 	mediaOf,
@@ -93,7 +94,10 @@ meetingRoutes.put(address, signedIn, async (c) => {
 	if (change.team_id != null && change.team_id !== meeting.team_id) teamOf(person, change.team_id);
 	for (const id of change.attendee_contact_ids ?? [])
 		if (!meeting.attendee_contact_ids.includes(id)) contactOf(person, id);
+	const moves = change.team_id !== undefined && change.team_id !== meeting.team_id;
 	Object.assign(meeting, change);
+	// Its folder belongs to those who had it before
+	if (moves && meeting.folder_id !== null) fileAway(meeting);
 	touch(meeting);
 	return c.json(meetingRecord(meeting, person));
 });

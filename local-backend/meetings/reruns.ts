@@ -7,7 +7,7 @@ import { bodyOf, refuse } from '../request.ts';
 import { later } from '../store.ts';
 import { findActionPoints } from './action-points.ts';
 import { hasRecording, meetingFor, meetingTable, type MeetingRow, type Rerun } from './meetings.ts';
-import { writeDecisions, writeInsights, writeMinutes, writeSummary } from './write-ups.ts';
+import { writeDecisions, writeInsights, writeMinutes, writeSummary } from './writing.ts';
 
 const WRITING_MS = 1500;
 const LOOK_MS = 100;

@@ -8,7 +8,8 @@ import { addContract } from '../documents/contracts.ts';
 import { makeTask } from './action-points.ts';
 import { folderIn, teamPlace } from './folders.ts';
 import { addMeeting, type MeetingRow } from './meetings.ts';
-import { writeMinutes, writeUpFor } from './write-ups.ts';
+import { sign, writerNamed, writeUpFor } from './write-ups.ts';
+import { writeMinutes } from './writing.ts';
 
 const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3600_000).toISOString();
 
@@ -134,6 +135,12 @@ onNewOrganisation((founder) => {
 		[fullName(founder), 'Jonas Weber']
 	);
 	writeMinutes(kickoff);
+	sign(writeUpFor(kickoff), 'meeting_minutes', {
+		...writerNamed(),
+		requested_model: 'claude-opus-5',
+		fallback_used: true,
+		fallback_reason: 'The model that was asked first took too long.'
+	});
 	makeTask(founder, kickoff, writeUpFor(kickoff).points[0]!);
 	addContract(founder, {
 		title: 'Website for Holm Coffee',

@@ -3,18 +3,16 @@ import * as v from 'valibot';
 import type { TranscriptSegment } from '../../src/lib/meetings/transcript.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf, filled, refuse } from '../request.ts';
-import type { Segment } from './findings.ts';
+import { clockTime, type Segment } from './findings.ts';
 import { meetingFor, ownMeeting } from './meetings.ts';
 import { writeUpFor, writeUpOf, type WriteUp } from './write-ups.ts';
-
-const clock = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19);
 
 export const segmentRecord = (
 	{ id, start, end, speaker, text }: Segment,
 	{ speakers }: WriteUp
 ): TranscriptSegment => ({
 	segment_id: id,
-	...(start !== null && { time: clock(start), start_time: start, end_time: end }),
+	...(start !== null && { time: clockTime(start), start_time: start, end_time: end }),
 	speaker,
 	display_speaker: speakers[speaker ?? ''] ?? null,
 	text
