@@ -10,6 +10,7 @@ export class Analysis {
 	cards = $state.raw<AnalysisCard[]>([]);
 	modelUsed = $state<string | null>(null);
 	providerUsed = $state<string | null>(null);
+	regenerating = $state(false);
 	#own = $state.raw<AiProvenance | null>(null);
 	readonly provenance = $derived.by(
 		() => this.#own ?? artifactProvenance(this.#meeting.record, 'notes')
@@ -36,6 +37,8 @@ export class Analysis {
 	};
 
 	regenerate = async (model?: AnalysisModel): Promise<void> => {
+		if (this.regenerating) return;
+		this.regenerating = true;
 		try {
 			const answer = await this.#client.post(
 				path`/api/v1/meetings/${this.#meeting.id}/notes/regenerate`,
@@ -46,6 +49,8 @@ export class Analysis {
 			if (answer && !Array.isArray(answer)) this.#take(answer);
 		} catch (error) {
 			console.error('Error regenerating notes:', error);
+		} finally {
+			this.regenerating = false;
 		}
 	};
 
