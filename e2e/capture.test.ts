@@ -42,9 +42,9 @@ const savedCaptures = (page: Page) =>
 		return new Promise<number>((resolve) => {
 			indexedDB.open('quillora-capture-outbox').onsuccess = (event) => {
 				const { result } = event.target as IDBOpenDBRequest;
-				const count = result.transaction('entries').objectStore('entries').count();
-				count.onsuccess = () => {
-					resolve(count.result);
+				const all = result.transaction('entries').objectStore('entries').getAll();
+				all.onsuccess = () => {
+					resolve(all.result.filter((entry) => !entry.isDraft).length);
 					result.close();
 				};
 			};
@@ -57,8 +57,8 @@ const atoms = (page: Page) =>
 		return answer.json();
 	});
 
-async function openQuickCapture(page: Page, path = '/help') {
-	await page.goto(path);
+async function openQuickCapture(page: Page, path: string | null = '/help') {
+	if (path) await page.goto(path);
 	const dialog = page.getByRole('dialog', { name: 'Quick Capture' });
 	await expect(async () => {
 		await page.keyboard.press('Control+Shift+Space');
@@ -102,21 +102,21 @@ test('a thought caught offline survives a reload, waits for its owner and is sen
 	await context.route(receipts, (route) => route.abort());
 	await context.setOffline(false);
 	await app.reload();
+	const somebodyElse = await (await request.post('/local/users')).json();
+	await signIn(app, somebodyElse);
 	await context.unroute(receipts);
 
 	const sent: string[] = [];
 	app.on('request', (asked) => {
 		if (asked.url().endsWith('/capture/receipts')) sent.push(asked.postData() ?? '');
 	});
-	const somebodyElse = await (await request.post('/local/users')).json();
-	await signIn(app, somebodyElse);
 	await openQuickCapture(app);
 	await app.waitForTimeout(1000);
 	expect(sent).toEqual([]);
 	expect(await savedCaptures(app)).toBe(1);
 
 	await signIn(app, person);
-	await openQuickCapture(app);
+	await app.goto('/help');
 	await expect(app.getByText('Sent 1 saved capture.')).toBeVisible();
 	expect(await savedCaptures(app)).toBe(0);
 	await openQuickCapture(app);
@@ -124,6 +124,63 @@ test('a thought caught offline survives a reload, waits for its owner and is sen
 	expect(sent).toHaveLength(1);
 	const repairs = (await atoms(app)).filter(({ title }) => /lighthouse/.test(title));
 	expect(repairs).toHaveLength(1);
+});
+
+test('a thought caught offline goes out when the network returns, without any panel', async ({
+	app,
+	context
+}) => {
+	await app.clock.install();
+	const dialog = await openQuickCapture(app);
+	await context.setOffline(true);
+	await app.keyboard.type('Todo repair the lighthouse');
+	await dialog.getByRole('button', { name: 'Process Capture' }).click();
+	// Five tries, further and further apart
+	await expect(async () => {
+		await app.clock.runFor(4000);
+		await expect(app.getByText('Saved on this device')).toBeVisible({ timeout: 200 });
+	}).toPass();
+	await dialog.getByRole('button', { name: 'Close modal' }).click();
+	await context.setOffline(false);
+	await expect.poll(() => savedCaptures(app)).toBe(0);
+});
+
+test('thoughts typed side by side survive a reload, and a refusal', async ({ app }) => {
+	const thought = app.getByRole('main').getByRole('textbox', { name: 'Your thought' });
+	await app.goto('/capture?mode=text');
+	await thought.fill('Todo feed the owl');
+	await openQuickCapture(app, null);
+	await app.keyboard.type('Todo water');
+	await app.reload();
+	// Whoever comes first goes on with what was typed last
+	await expect(thought).toHaveValue('Todo water');
+	const dialog = await openQuickCapture(app, null);
+	const inDialog = dialog.getByRole('textbox');
+	await expect(inDialog).toHaveValue('Todo feed the owl');
+
+	const receipts = '**/api/v1/capture/receipts';
+	let refuse = () => {};
+	await app.route(receipts, async (route) => {
+		await new Promise<void>((resolve) => (refuse = resolve));
+		await route.fulfill({ status: 422, json: { detail: 'Which owl?' } });
+	});
+	const asked = app.waitForRequest(receipts);
+	await dialog.getByRole('button', { name: 'Process Capture' }).click();
+	await asked;
+	await app.keyboard.press('Escape');
+	await expect(dialog).toBeHidden();
+	refuse();
+	await expect(app.getByText('Which owl?')).toBeVisible();
+	await app.unroute(receipts);
+
+	await openQuickCapture(app, null);
+	await expect(dialog.getByRole('alert')).toHaveText('Which owl?');
+	await inDialog.fill('Todo feed the snowy owl');
+	await dialog.getByRole('button', { name: 'Process Capture' }).click();
+	await expect(app.getByText('Capture processed successfully')).toBeVisible();
+	await expect(thought).toHaveValue('Todo water');
+	const owls = (await atoms(app)).filter(({ title }) => /owl/.test(title));
+	expect(owls).toMatchObject([{ title: expect.stringContaining('snowy') }]);
 });
 
 test('a spoken thought becomes atoms, also when the dialog is closed by a slip', async ({

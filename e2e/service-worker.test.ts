@@ -1,5 +1,5 @@
 import type { BrowserContext, Page } from '@playwright/test';
-import type { Atom } from '../src/lib/capture/atom.ts';
+import type { Atom } from '../src/lib/capture/atoms/atom.ts';
 import { expect, signIn, test, type TestPerson } from './test.ts';
 
 type Seen = { name: string; detail: Record<string, unknown> };

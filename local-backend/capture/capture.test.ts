@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest';
-import type { Atom } from '../../src/lib/capture/atom.ts';
+import type { Atom } from '../../src/lib/capture/atoms/atom.ts';
 import type { CaptureReceipt } from '../../src/lib/capture/capture.ts';
 import { backend } from '../app.ts';
 import { signIn, freshPerson } from '../test-person.ts';

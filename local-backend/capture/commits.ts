@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
-import type { AtomStatus, SuggestedAction } from '../../src/lib/capture/atom.ts';
+import type { AtomStatus, SuggestedAction } from '../../src/lib/capture/atoms/atom.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf } from '../request.ts';
 import { Table } from '../world.ts';

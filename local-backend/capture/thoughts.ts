@@ -1,4 +1,4 @@
-import type { Atom, AtomType, SuggestedAction } from '../../src/lib/capture/atom.ts';
+import type { Atom, AtomType, SuggestedAction } from '../../src/lib/capture/atoms/atom.ts';
 
 /** What can be read out of a captured text, before it is anybody's atom. */
 export type Thought = Pick<Atom, 'title' | 'content' | 'atom_type' | 'confidence'> & {

@@ -1,4 +1,4 @@
-import type { AtomType } from '../../src/lib/capture/atom.ts';
+import type { AtomType } from '../../src/lib/capture/atoms/atom.ts';
 import { dayIn, sentencesOf, titleOf, typeOf } from '../capture/thoughts.ts';
 
 /** One stretch of speech, or a paragraph of notes, which has no time. */

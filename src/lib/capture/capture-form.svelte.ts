@@ -1,37 +1,44 @@
-import { authStore } from '../auth/auth-state.svelte.ts';
-import { local } from '../storage.ts';
-import { toastStore } from '../ui/toasts.svelte.ts';
-import type { Atom } from './atom.ts';
 import { messageOf } from '../api/refusal.ts';
-import { captureOutbox, type CaptureInput } from './outbox.ts';
+import { authStore } from '../auth/auth-state.svelte.ts';
+import { toastStore } from '../ui/toasts.svelte.ts';
+import type { Atom } from './atoms/atom.ts';
+import { captureOutbox, type CaptureInput, type CaptureOutcome } from './outbox/outbox.ts';
 
 export type CapturedEvent = CustomEvent<{ atoms: Atom[] }>;
 
-/** A typed thought that the backend has refused, but that waits on the device */
-type Refused = { text: string; clientCaptureId: string };
+type Outbox = Pick<typeof captureOutbox, 'submit' | 'keepDraft' | 'takeDraft' | 'letGo'>;
 
-/** What was typed when a panel or the whole page went, so that a slip loses no thought. */
-type Unsent = { text: string; refused?: Refused };
-const unsentKey = (userId: number) => `unsent_thought_${userId}`;
+const openForms = new Set<CaptureForm>();
 
-/** Takes a thought to the outbox and tells what became of it. */
+/** A thought that was refused after its form had gone comes back in an empty one. */
+const showFreeDrafts = () => openForms.forEach((form) => void form.open());
+
+/** Takes a thought to the outbox, letter by letter, and tells what became of it. */
 export class CaptureForm {
-	text = $state('');
 	error = $state('');
 	/** What it is doing; empty while it is free */
 	busyLabel = $state('');
+	#text = $state('');
+	#id = crypto.randomUUID() as string;
+	#userId = authStore.userId;
+	/** Settles once the device has the text */
+	#kept = Promise.resolve();
 	#oncaptured: (event: CapturedEvent) => void;
-	#outbox: Pick<typeof captureOutbox, 'submit' | 'flush'>;
-	#signInId = authStore.signInId;
-	#userId = authStore.user?.id;
-	#refused?: Refused;
+	#outbox: Outbox;
 
-	constructor(
-		oncaptured: (event: CapturedEvent) => void,
-		outbox: Pick<typeof captureOutbox, 'submit' | 'flush'> = captureOutbox
-	) {
+	constructor(oncaptured: (event: CapturedEvent) => void, outbox: Outbox = captureOutbox) {
 		this.#oncaptured = oncaptured;
 		this.#outbox = outbox;
+	}
+
+	get text() {
+		return this.#text;
+	}
+	set text(text) {
+		this.#text = text;
+		if (!this.#userId) return;
+		const draft = { clientCaptureId: this.#id, userId: this.#userId, text };
+		this.#kept = this.#outbox.keepDraft(draft);
 	}
 
 	clear() {
@@ -39,92 +46,77 @@ export class CaptureForm {
 		this.error = '';
 	}
 
-	/** The panel is there, and runs this again once its user is known. */
-	arrive() {
-		this.#noteOwner();
-		if (!this.text) this.#takeUnsent();
-		return this.flush();
+	/** Somebody sees it now: a thought that was left unfinished, or refused, goes on here. */
+	async open() {
+		openForms.add(this);
+		const isFree = () => openForms.has(this) && !this.#text && !this.busyLabel;
+		const draft = isFree() && (await this.#outbox.takeDraft());
+		if (!draft) return;
+		if (!isFree()) return this.#outbox.letGo(draft.clientCaptureId);
+		this.#outbox.letGo(this.#id);
+		this.#id = draft.clientCaptureId;
+		this.#text = draft.text ?? '';
+		this.error = draft.lastError ?? '';
 	}
 
-	/** The panel goes: what it held unsent waits for its owner's next one. */
-	leave() {
-		if (this.busyLabel || !this.text.trim() || this.#userId === undefined) return;
-		const unsent: Unsent = { text: this.text, refused: this.#refused };
-		local.set(unsentKey(this.#userId), JSON.stringify(unsent));
+	/** Nobody sees it any more: its thought waits for its owner's next one. */
+	async close() {
+		openForms.delete(this);
+		await this.#kept;
+		if (!this.busyLabel) this.#outbox.letGo(this.#id);
 	}
 
 	async submitText() {
-		const text = this.text.trim();
+		const text = this.#text.trim();
 		if (!text) {
 			this.error = 'Please enter some text';
 			return;
 		}
-		const clientCaptureId =
-			this.#refused?.text === text ? this.#refused.clientCaptureId : undefined;
-		await this.#submit({ mode: 'text', text, clientCaptureId }, 'Processing...');
+		await this.#submit({ mode: 'text', text, clientCaptureId: this.#id }, 'Processing...');
 	}
 
 	submitVoice = (audio: Blob) => this.#submit({ mode: 'voice', audio }, 'Saving...');
 
-	/** Sends what waits on the device from earlier. */
-	async flush() {
-		try {
-			const outcomes = await this.#outbox.flush();
-			const sent = outcomes.filter(({ kind }) => kind === 'processed' || kind === 'stored').length;
-			if (sent === 0 || this.#ownerHasGone()) return;
-			toastStore.add(`Sent ${sent} saved capture${sent === 1 ? '' : 's'}.`, 'success');
-			announce([]);
-		} catch (failure) {
-			console.error('Sending saved captures failed:', failure);
-		}
-	}
-
 	async #submit(input: CaptureInput, label: string) {
-		this.#noteOwner();
-		// A recording that ends with the sign-in waits for its owner; nobody's would go to the next person
-		if (this.#ownerHasGone() && this.#userId === undefined) return;
+		const userId = this.#userId;
+		// Nobody's capture would go to the next person
+		if (!userId) return;
 		this.busyLabel = label;
 		this.error = '';
 		try {
-			const outcome = await this.#outbox.submit({ ...input, userId: this.#userId });
-			if (this.#ownerHasGone()) return;
-			if (outcome.kind === 'refused') {
-				const { clientCaptureId } = outcome;
-				if (input.text) this.#refused = { text: input.text, clientCaptureId };
-				throw new Error(
-					outcome.status === 413 ? 'Audio too long. Please try a shorter recording.' : outcome.error
-				);
-			}
-
-			this.text = '';
-			this.#refused = undefined;
-			if (outcome.kind === 'processed') {
-				toastStore.add('Capture processed successfully', 'success');
-				const { atoms } = outcome;
-				this.#oncaptured(new CustomEvent('captured', { detail: { atoms } }));
-				announce(atoms);
-			} else toastStore.add(notYetProcessed[outcome.kind], 'info', 8000);
+			await this.#kept;
+			const outcome = await this.#outbox.submit({ ...input, userId });
+			if (input.mode === 'text' && outcome.kind !== 'refused') this.#startAnew();
+			// A recording that ended with the sign-in waits for its owner, and isn't the next person's news
+			if (userId === authStore.userId) this.#tell(outcome);
 		} catch (failure) {
 			console.error('Upload error:', failure);
 			toastStore.add(messageOf(failure, 'Failed to process capture'), 'error', 8000);
-		} finally {
-			this.busyLabel = '';
 		}
+		this.busyLabel = '';
+		if (openForms.has(this)) return;
+		await this.close();
+		showFreeDrafts();
 	}
 
-	#takeUnsent() {
-		if (this.#userId === undefined) return;
-		const key = unsentKey(this.#userId);
-		const unsent = local.getJson(key) as Partial<Unsent> | null;
-		local.remove(key);
-		this.text = typeof unsent?.text === 'string' ? unsent.text : '';
-		this.#refused = unsent?.refused;
+	/** What stood here is safe with the outbox; the next thought has an id of its own. */
+	#startAnew() {
+		this.#outbox.letGo(this.#id);
+		this.#id = crypto.randomUUID();
+		this.#text = '';
 	}
 
-	#ownerHasGone = () => this.#signInId !== authStore.signInId;
-
-	#noteOwner() {
-		if (!this.#ownerHasGone()) this.#userId = authStore.user?.id;
+	#tell(outcome: CaptureOutcome) {
+		if (outcome.kind === 'refused')
+			throw new Error(
+				outcome.status === 413 ? 'Audio too long. Please try a shorter recording.' : outcome.error
+			);
+		if (outcome.kind !== 'processed')
+			return toastStore.add(notYetProcessed[outcome.kind], 'info', 8000);
+		toastStore.add('Capture processed successfully', 'success');
+		const { atoms } = outcome;
+		this.#oncaptured(new CustomEvent('captured', { detail: { atoms } }));
+		announce(atoms);
 	}
 }
 
@@ -135,3 +127,21 @@ const notYetProcessed = {
 
 const announce = (atoms: Atom[]) =>
 	window.dispatchEvent(new CustomEvent('capture-completed', { detail: { atoms } }));
+
+/** Sends what waits on the device from earlier. */
+export async function sendSavedCaptures(
+	outbox: Pick<typeof captureOutbox, 'flush'> = captureOutbox
+) {
+	const { userId } = authStore;
+	try {
+		const outcomes = await outbox.flush();
+		if (userId !== authStore.userId) return;
+		if (outcomes.some(({ kind }) => kind === 'refused')) showFreeDrafts();
+		const sent = outcomes.filter(({ kind }) => kind === 'processed' || kind === 'stored').length;
+		if (sent === 0) return;
+		toastStore.add(`Sent ${sent} saved capture${sent === 1 ? '' : 's'}.`, 'success');
+		announce([]);
+	} catch (failure) {
+		console.error('Sending saved captures failed:', failure);
+	}
+}

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { toastStore } from '../ui/toasts.svelte.ts';
-import type { Atom } from './atom.ts';
-import { CaptureForm } from './capture-form.svelte.ts';
-import type { CaptureInput, CaptureOutcome } from './outbox.ts';
+import type { Atom } from './atoms/atom.ts';
+import { deferred, json, tokenFor } from '../testing.ts';
+import { CaptureForm, sendSavedCaptures } from './capture-form.svelte.ts';
+import { createCaptureOutbox, type CaptureInput, type CaptureOutcome } from './outbox/outbox.ts';
+import { memoryOutboxStore } from './outbox/storage.ts';
 
 const atoms = [{ id: '1' }, { id: '2' }] as Atom[];
 const processed: CaptureOutcome = { kind: 'processed', atoms, backupId: '7' };
@@ -26,14 +28,28 @@ beforeEach(() => {
 	vi.spyOn(console, 'warn').mockImplementation(() => {});
 	window.addEventListener('capture-completed', onCompleted);
 	for (const { id } of toastStore.toasts) toastStore.remove(id);
+	signInAs('7');
 });
 afterEach(() => window.removeEventListener('capture-completed', onCompleted));
 
-function formWith(submit: (input: CaptureInput) => Promise<CaptureOutcome>, flushed = [saved]) {
-	const form = new CaptureForm(onCompleted, { submit, flush: async () => flushed });
-	form.text = '  Water the plants ';
+/** The outbox itself; only what the backend would answer is made up. */
+function outboxWith(submit: (input: CaptureInput) => Promise<CaptureOutcome> = async () => saved) {
+	const outbox = createCaptureOutbox({
+		store: memoryOutboxStore(),
+		fetch: () => Promise.reject(new Error('Not asked')),
+		currentUserId: () => authStore.userId
+	});
+	return { ...outbox, submit };
+}
+
+function openForm(outbox: ReturnType<typeof outboxWith>, text = '') {
+	const form = new CaptureForm(onCompleted, outbox);
+	if (text) form.text = text;
+	void form.open();
 	return form;
 }
+
+const signInAs = (id: string) => authStore.signIn({ access_token: tokenFor(id) });
 
 const toasts = () =>
 	toastStore.toasts.map(({ type, duration, message }) => [type, duration, message]);
@@ -50,9 +66,11 @@ test.each([
 		if (outcome instanceof Error) throw outcome;
 		return outcome;
 	});
-	const form = formWith(submit);
+	const form = openForm(outboxWith(submit), '  Water the plants ');
 	await form.submitText();
-	expect(submit.mock.calls).toEqual([[{ mode: 'text', text: 'Water the plants' }]]);
+	expect(submit.mock.calls).toMatchObject([
+		[{ mode: 'text', text: 'Water the plants', userId: '7' }]
+	]);
 	expect(toasts()).toEqual([toast]);
 	expect(form.text).toBe(toast[0] === 'error' ? '  Water the plants ' : '');
 	expect(form.busyLabel).toBe('');
@@ -71,60 +89,59 @@ test.each([
 	[[stored], ['Sent 1 saved capture.'], [['capture-completed', []]]],
 	[[processed, saved, stored], ['Sent 2 saved captures.'], [['capture-completed', []]]]
 ])('a flush that ends in %j', async (outcomes, messages, events) => {
-	await formWith(async () => saved, outcomes).flush();
+	await sendSavedCaptures({ flush: async () => outcomes });
 	expect(toasts().map(([, , message]) => message)).toEqual(messages);
 	expect(heard).toEqual(events);
 });
 
-test.each([
-	[{ id: 7, username: 'ada' }, 7],
-	[null, undefined]
-])('a recording that ends with the sign-in of %j waits for nobody else', async (user, userId) => {
-	authStore.signIn({ access_token: 'a.b.c' });
-	authStore.setUser(user);
+test('a recording that ends with the sign-in waits for its owner', async () => {
 	const submit = vi.fn(async (_input: CaptureInput) => saved);
-	const form = formWith(submit);
-	authStore.signIn({ access_token: 'd.e.f' });
+	const form = openForm(outboxWith(submit));
+	signInAs('8');
 	await form.submitVoice(new Blob(['sound']));
-	expect(submit.mock.calls.map(([input]) => input.userId)).toEqual(userId ? [userId] : []);
+	expect(submit.mock.calls).toMatchObject([[{ userId: '7' }]]);
 	expect(toasts()).toEqual([]);
 });
 
-function signInAs(id: number) {
-	authStore.signIn({ access_token: `${id}.b.c` });
-	authStore.setUser({ id, username: 'ada' });
-}
-
-function nextPanel(submit: (input: CaptureInput) => Promise<CaptureOutcome> = async () => saved) {
-	const form = new CaptureForm(onCompleted, { submit, flush: async () => [] });
-	void form.arrive();
-	return form;
-}
-
-test('typed text outlives its panel and waits for its owner', () => {
-	signInAs(7);
-	const form = formWith(async () => saved);
-	signInAs(8);
-	form.leave();
-	expect(nextPanel().text).toBe('');
-	signInAs(7);
-	expect(nextPanel().text).toBe('  Water the plants ');
-	localStorage.setItem('unsent_thought_7', '{"text":5}');
-	expect(nextPanel().text).toBe('');
+test('forms side by side have a thought each; a closed one leaves its own to the next', async () => {
+	const outbox = outboxWith();
+	const [page, dialog] = [openForm(outbox, 'Feed the owl'), openForm(outbox, 'Call Ada')];
+	await dialog.close();
+	const reopened = openForm(outbox);
+	await vi.waitFor(() => expect(reopened.text).toBe('Call Ada'));
+	reopened.clear();
+	await reopened.close();
+	const last = openForm(outbox);
+	await last.open();
+	expect([page.text, last.text]).toEqual(['Feed the owl', '']);
 });
 
-test('a refused thought keeps its id while it stays the same, also in the next panel', async () => {
-	signInAs(7);
-	const outcomes = [refused(409, 'Not now'), refused(409, 'Not now'), saved, saved];
+test('the same words anew are a new capture; refused ones stay the same', async () => {
+	const outcomes = [refused(409, 'Not now'), saved, saved];
 	const submit = vi.fn(async (_input: CaptureInput) => outcomes.shift()!);
-	const form = formWith(submit);
+	const form = openForm(outboxWith(submit), 'Water the plants');
 	await form.submitText();
-	form.leave();
-	const next = nextPanel(submit);
-	await next.submitText();
-	await next.submitText();
-	next.text = 'Water the plants';
-	await next.submitText();
-	const ids = submit.mock.calls.map(([input]) => input.clientCaptureId);
-	expect(ids).toEqual([undefined, 'a', 'a', undefined]);
+	await form.submitText();
+	form.text = 'Water the plants';
+	await form.submitText();
+	const [first, again, anew] = submit.mock.calls.map(([input]) => input.clientCaptureId);
+	expect(again).toBe(first);
+	expect(anew).not.toBe(first);
+});
+
+test('a thought refused after its form was closed comes back in the one that is open by then', async () => {
+	const answer = deferred<Response>();
+	const outbox = createCaptureOutbox({
+		store: memoryOutboxStore(),
+		fetch: () => answer.promise,
+		currentUserId: () => authStore.userId
+	});
+	const form = openForm(outbox, 'Water the plants');
+	const submitted = form.submitText();
+	await form.close();
+	const next = openForm(outbox);
+	answer.resolve(json({ detail: 'Too vague' }, 422));
+	await submitted;
+	await vi.waitFor(() => expect(next.text).toBe('Water the plants'));
+	expect(next.error).toBe('Too vague');
 });

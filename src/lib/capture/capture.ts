@@ -1,4 +1,4 @@
-import type { Atom } from './atom.ts';
+import type { Atom } from './atoms/atom.ts';
 
 export type CaptureMode = 'voice' | 'text';
 

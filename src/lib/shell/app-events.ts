@@ -28,7 +28,7 @@ export function answerAppEvents(openQuickCapture: () => void): () => void {
 async function showNewAtoms() {
 	void refreshAll();
 	if (!location.pathname.startsWith('/flow')) return;
-	const { flowStore } = await import('../capture/flow-store.svelte.ts');
+	const { flowStore } = await import('../capture/atoms/flow-store.svelte.ts');
 	void flowStore.loadAtoms();
 }
 

@@ -1,6 +1,6 @@
 import { goto } from '$app/navigation';
 import type { User } from '#lib/auth/user.ts';
-import type { Atom } from '#lib/capture/atom.ts';
+import type { Atom } from '#lib/capture/atoms/atom.ts';
 import { local } from '#lib/storage.ts';
 import { completeOnboarding, type Names } from './requests.ts';
 

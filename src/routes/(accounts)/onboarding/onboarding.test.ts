@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Atom } from '#lib/capture/atom.ts';
+import type { Atom } from '#lib/capture/atoms/atom.ts';
 import { Onboarding } from './onboarding.svelte.ts';
 import { Reminder, reminderObstacle, reminderTimeAt } from './reminder.svelte.ts';
 

@@ -1,6 +1,6 @@
 import { guestClient } from '#lib/api/json.ts';
 import { refusalText } from '#lib/api/refusal.ts';
-import type { Atom } from '#lib/capture/atom.ts';
+import type { Atom } from '#lib/capture/atoms/atom.ts';
 
 /** A thought that is nobody's yet. */
 export type TryOutAtom = Pick<Atom, 'id' | 'atom_type' | 'title' | 'suggested_actions'> & {

@@ -1,7 +1,7 @@
 import { ApiError } from '#lib/api/refusal.ts';
-import type { Atom } from '#lib/capture/atom.ts';
+import type { Atom } from '#lib/capture/atoms/atom.ts';
 import type { PageLoad } from './$types';
-import { listWaitingAtoms } from '#lib/capture/atom-requests.ts';
+import { listWaitingAtoms } from '#lib/capture/atoms/atom-requests.ts';
 
 type CaptureData = { recentAtoms: Atom[]; loadError: string };
 

@@ -1,8 +1,8 @@
 import { apiClient } from '#lib/api/json.ts';
 import { ApiError } from '#lib/api/refusal.ts';
-import type { Atom } from '#lib/capture/atom.ts';
+import type { Atom } from '#lib/capture/atoms/atom.ts';
 import type { UserStats } from '#lib/capture/capture.ts';
-import { listWaitingAtoms } from '#lib/capture/atom-requests.ts';
+import { listWaitingAtoms } from '#lib/capture/atoms/atom-requests.ts';
 import type { PageLoad } from './$types';
 import { sortByAge, type Captures } from './captures.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Atom } from '#lib/capture/atom.ts';
+import type { Atom } from '#lib/capture/atoms/atom.ts';
 import { formatTime } from '#lib/time.ts';
 import { captureAge, sortByAge } from './captures.ts';
 

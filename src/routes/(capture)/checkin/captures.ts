@@ -1,4 +1,4 @@
-import type { Atom } from '#lib/capture/atom.ts';
+import type { Atom } from '#lib/capture/atoms/atom.ts';
 import { formatAge, formatTime, parseTime } from '#lib/time.ts';
 
 export type Captures = { atoms: Atom[]; today: Atom[]; thisWeek: Atom[] };

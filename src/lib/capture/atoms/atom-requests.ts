@@ -1,7 +1,7 @@
-import { fetchWithAuth } from '../api/fetch-with-auth.ts';
-import { apiClient } from '../api/json.ts';
-import { path } from '../api/path.ts';
-import { ApiError } from '../api/refusal.ts';
+import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
+import { apiClient } from '#lib/api/json.ts';
+import { path } from '#lib/api/path.ts';
+import { ApiError } from '#lib/api/refusal.ts';
 import type {
 	AllowDirectionsAnswer,
 	Atom,
@@ -12,7 +12,7 @@ import type {
 	SplitAnswer,
 	SuggestedAction
 } from './atom.ts';
-import type { RecoverResult } from './capture.ts';
+import type { RecoverResult } from '../capture.ts';
 
 /** Fails with "HTTP 500" and the like; the backend's own words aren't meant for users here. */
 async function send(address: string, method = 'GET', body?: unknown): Promise<Response> {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ApiError } from '../api/refusal.ts';
-import { authStore } from '../auth/auth-state.svelte.ts';
-import { deferred, json, tokenFor } from '../testing.ts';
+import { ApiError } from '#lib/api/refusal.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import { deferred, json, tokenFor } from '#lib/testing.ts';
 import type { Atom, SuggestedAction } from './atom.ts';
 import * as atomRequests from './atom-requests.ts';
 import { FlowStore } from './flow-store.svelte.ts';

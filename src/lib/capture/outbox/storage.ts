@@ -1,11 +1,13 @@
-import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
-import type { CaptureMode } from './capture.ts';
+import { openDB, type DBSchema, type IDBPDatabase, type IDBPObjectStore } from 'idb';
+import type { CaptureMode } from '../capture.ts';
 
 /** One capture on the device. */
 export type CaptureOutboxEntry = {
 	clientCaptureId: string;
-	/** Whose capture it is; absent when nobody was known, as in entries of older versions */
-	userId?: number;
+	/** Whose capture it is; entries of older versions have a number, or nobody */
+	userId?: string | number;
+	/** Still being written, or refused: it waits for a form instead of the network */
+	isDraft?: boolean;
 	mode: CaptureMode;
 	text: string | null;
 	audio: Blob | null;
@@ -50,6 +52,8 @@ interface OutboxDatabase extends DBSchema {
 	entries: { key: string; value: CaptureOutboxEntry };
 }
 
+type WritableEntries = IDBPObjectStore<OutboxDatabase, ['entries'], 'entries', 'readwrite'>;
+
 export function idbOutboxStore(): OutboxStore {
 	let opening: Promise<IDBPDatabase<OutboxDatabase>> | undefined;
 	const database = () =>
@@ -63,15 +67,20 @@ export function idbOutboxStore(): OutboxStore {
 				opening = undefined;
 			}
 		}));
+
+	async function change(make: (entries: WritableEntries) => Promise<unknown>) {
+		const transaction = (await database()).transaction('entries', 'readwrite');
+		const made = make(transaction.store);
+		// At once, or a page that goes at this moment takes the last letters with it
+		transaction.commit();
+		await Promise.all([made, transaction.done]);
+	}
+
 	return {
-		async put(entry) {
-			await (await database()).put('entries', entry);
-		},
+		put: (entry) => change((entries) => entries.put(entry)),
+		delete: (id) => change((entries) => entries.delete(id)),
 		async get(id) {
 			return (await database()).get('entries', id);
-		},
-		async delete(id) {
-			await (await database()).delete('entries', id);
 		},
 		async list() {
 			return oldestFirst(await (await database()).getAll('entries'));

@@ -1,23 +1,23 @@
 import { apiUrl } from '#lib/api/addresses.ts';
 import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
-import { path } from '#lib/api/path.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import type { Atom } from './atom.ts';
+import type { Atom } from '../atoms/atom.ts';
 import type {
 	CaptureAnswer,
-	CaptureBackupStatus,
 	CaptureMode,
 	CaptureReceipt,
 	OutboxReport,
 	OutboxReportAnswer
-} from './capture.ts';
+} from '../capture.ts';
+import { CapturesInHand } from './captures-in-hand.ts';
+import { followProcessing, type Followed } from './follow-processing.ts';
 import {
 	idbOutboxStore,
 	memoryOutboxStore,
 	resilientOutboxStore,
 	type CaptureOutboxEntry,
 	type OutboxStore
-} from './outbox-storage.ts';
+} from './storage.ts';
 
 export type CaptureInput = {
 	mode: CaptureMode;
@@ -25,43 +25,41 @@ export type CaptureInput = {
 	audio?: Blob;
 	language?: string;
 	/** Whose it is, when that person may have gone since; otherwise the current user's */
-	userId?: number;
-	/** Of an earlier try that was refused, so that the backend can't end up with both */
+	userId?: string;
+	/** Of the draft that it was until now */
 	clientCaptureId?: string;
 };
 
+export type CaptureDraft = { clientCaptureId: string; userId: string; text: string };
+
 export type CaptureOutcome =
-	| { kind: 'processed'; atoms: Atom[]; backupId: string | null }
-	/** The backend has the capture, and will finish it on its own if it can */
-	| { kind: 'stored'; backupId: string; detail: string }
+	| Followed
+	/** From a backend that keeps no backup */
+	| { kind: 'processed'; atoms: Atom[]; backupId: null }
 	/** Not delivered now; the next flush tries again */
 	| { kind: 'saved-on-device'; clientCaptureId: string }
-	/** The backend said no; the capture stays on the device all the same */
+	/** The backend said no; the capture stays on the device all the same, a text as a draft */
 	| { kind: 'refused'; clientCaptureId: string; status: number; error: string };
 
 type Surroundings = {
 	store: OutboxStore;
 	fetch: (path: string, options?: RequestInit) => Promise<Response>;
-	currentUserId: () => number | undefined;
-	/** Does the work, unless another tab has the same capture in hand */
-	exclusively?: <T>(id: string, work: () => Promise<T>) => Promise<T | null>;
+	currentUserId: () => string | null;
+	inHand?: CapturesInHand;
 	now?: () => number;
 	sleep?: (ms: number) => Promise<void>;
 };
 
 const MAX_TRIES = 5;
 const FIRST_RETRY_MS = 1000;
-const POLL_INTERVAL_MS = 1000;
-const POLL_TIMEOUT_MS = 30_000;
-/** How long a backend may say nothing to a capture; a recording first has to get there */
-const SILENCE_MS = { text: 30_000, voice: 300_000 };
+/** How long a backend may say nothing once it has a capture */
+const SILENCE_MS = 30_000;
+/** A recording first has to get there, also over a poor line */
+const SLOWEST_BYTES_PER_MS = 10;
 
 const NO_ANSWER = 0;
 const NO_SUCH_ENDPOINT = [404, 405];
 const REFUSALS = [400, 401, 403, 409, 413, 422];
-
-const DONE = ['processed', 'recovered'];
-const GIVEN_UP = ['failed', 'max_retries_exceeded'];
 
 /**
  * Takes captures from the user to the backend. Each is stored on the device before it is sent, and
@@ -72,39 +70,66 @@ export function createCaptureOutbox({
 	store,
 	fetch,
 	currentUserId,
-	exclusively = (_, work) => work(),
+	inHand = new CapturesInHand(),
 	now = Date.now,
 	sleep = (ms) => new Promise((resolve) => setTimeout(resolve, ms))
 }: Surroundings) {
-	const inFlight = new Set<string>();
+	const entryOf = (input: CaptureInput, clientCaptureId: string): CaptureOutboxEntry => ({
+		clientCaptureId,
+		userId: input.userId ?? currentUserId() ?? undefined,
+		mode: input.mode,
+		text: input.text ?? null,
+		audio: input.audio ?? null,
+		language: input.language ?? null,
+		createdAt: new Date(now()).toISOString(),
+		attempts: 0,
+		lastError: null
+	});
 
-	/** Stores a new capture, delivers it and waits a while for its atoms. */
+	/** Keeps a thought while it is being typed; an emptied one is gone. */
+	async function keepDraft({ clientCaptureId: id, userId, text }: CaptureDraft): Promise<void> {
+		if (!text.trim()) return store.delete(id);
+		const draft = { ...entryOf({ mode: 'text', text, userId }, id), isDraft: true };
+		// Asked for first, or another form would take it up; not awaited, since the page may go at once
+		await Promise.all([inHand.take(id), store.put(draft)]);
+	}
+
+	/** The newest draft that no form has in hand; from now on the caller's has it. */
+	async function takeDraft(): Promise<CaptureOutboxEntry | undefined> {
+		for (const entry of (await store.list()).reverse()) {
+			const id = entry.clientCaptureId;
+			if (!entry.isDraft || !isOwn(entry) || !(await inHand.take(id))) continue;
+			// Its last form may have written on, or sent it
+			const draft = await store.get(id);
+			if (draft?.isDraft) return draft;
+			inHand.letGo(id);
+		}
+	}
+
+	/** Stores a capture, delivers it and waits a while for its atoms. */
 	async function submit(input: CaptureInput): Promise<CaptureOutcome> {
 		const id = input.clientCaptureId ?? crypto.randomUUID();
 		// Before it is stored, or a flush at the same moment would send it too
-		inFlight.add(id);
-		await store.put({
-			clientCaptureId: id,
-			userId: input.userId ?? currentUserId(),
-			mode: input.mode,
-			text: input.text ?? null,
-			audio: input.audio ?? null,
-			language: input.language ?? null,
-			createdAt: new Date(now()).toISOString(),
-			attempts: 0,
-			lastError: null
-		});
-		return settle(id);
+		const taken = await inHand.take(id);
+		try {
+			await store.put(entryOf(input, id));
+			return await deliver(id);
+		} finally {
+			// A draft stays in its form's hand
+			if (taken) inHand.letGo(id);
+		}
 	}
 
 	/** Delivers the captures that wait on the device, oldest first. */
 	async function flush(): Promise<CaptureOutcome[]> {
 		const outcomes: Promise<CaptureOutcome>[] = [];
 		for (const entry of await store.list()) {
-			if (!isWaiting(entry)) continue;
+			const id = entry.clientCaptureId;
+			if (!isWaiting(entry) || !(await inHand.take(id))) continue;
 			// The next one waits until this one has arrived, but not until its atoms are there
 			await new Promise<void>((next) => {
-				outcomes.push(settle(entry.clientCaptureId, next).finally(next));
+				const outcome = deliver(id, next).finally(() => inHand.letGo(id));
+				outcomes.push(outcome.finally(next));
 			});
 		}
 		await report();
@@ -125,52 +150,44 @@ export function createCaptureOutbox({
 		return dropped;
 	}
 
-	const isOwn = ({ userId }: CaptureOutboxEntry) =>
-		userId === undefined || userId === currentUserId();
-
-	const isWaiting = (entry: CaptureOutboxEntry) =>
-		isOwn(entry) && !inFlight.has(entry.clientCaptureId);
-
-	async function settle(id: string, onarrived?: () => void): Promise<CaptureOutcome> {
-		inFlight.add(id);
-		try {
-			return (await exclusively(id, () => deliver(id, onarrived))) ?? savedOnDevice(id);
-		} catch {
-			return savedOnDevice(id);
-		} finally {
-			inFlight.delete(id);
-		}
+	function isOwn({ userId }: CaptureOutboxEntry): boolean {
+		const current = currentUserId();
+		return current !== null && (userId === undefined || String(userId) === current);
 	}
 
-	async function deliver(id: string, onarrived?: () => void): Promise<CaptureOutcome> {
+	const isWaiting = (entry: CaptureOutboxEntry) =>
+		!entry.isDraft && isOwn(entry) && !inHand.has(entry.clientCaptureId);
+
+	const deliver = (id: string, onarrived?: () => void) =>
+		send(id, onarrived).catch(() => savedOnDevice(id));
+
+	async function send(id: string, onarrived?: () => void): Promise<CaptureOutcome> {
 		for (let tries = 0; tries < MAX_TRIES; tries++) {
 			if (tries > 0) await sleep(FIRST_RETRY_MS * 2 ** (tries - 1));
 
 			// During a wait another tab may have sent it, or another user signed in
 			const stored = await store.get(id);
-			if (!stored || !isOwn(stored)) break;
+			if (!stored || stored.isDraft || !isOwn(stored)) break;
 			const entry = {
 				...stored,
 				// Once it may have reached an account it must not reach a second one
-				userId: stored.userId ?? currentUserId(),
+				userId: stored.userId ?? currentUserId()!,
 				attempts: stored.attempts + 1
 			};
 			await store.put(entry);
 
-			const limit = AbortSignal.timeout(SILENCE_MS[entry.mode]);
+			const uploadMs = (entry.audio?.size ?? 0) / SLOWEST_BYTES_PER_MS;
+			const limit = AbortSignal.timeout(SILENCE_MS + uploadMs);
 			const answer = await post('/api/v1/capture/receipts', entry, id, limit);
 			if (answer.status === 202) {
 				const receipt = await readReceipt(answer);
 				await store.delete(id);
 				onarrived?.();
-				return followProcessing(receipt);
+				return followProcessing(receipt, { fetch, now, sleep });
 			}
 			if (NO_SUCH_ENDPOINT.includes(answer.status)) return deliverToOlderEndpoint(entry);
-			if (REFUSALS.includes(answer.status)) {
-				const error = refusalReason(answer.status, await readBody(answer));
-				await store.put({ ...entry, lastError: error });
-				return { kind: 'refused', clientCaptureId: id, status: answer.status, error };
-			}
+			if (REFUSALS.includes(answer.status))
+				return refuse(entry, answer.status, await readBody(answer));
 			await store.put({ ...entry, lastError: 'Upload failed; will retry' });
 			if (limit.aborted) break;
 		}
@@ -189,34 +206,19 @@ export function createCaptureOutbox({
 		// The service worker has put it into its own queue
 		if (status === 202 && body.queued === true) await store.delete(id);
 		if (ok || status === NO_ANSWER || status === 429 || status >= 500) return savedOnDevice(id);
-		return { kind: 'refused', clientCaptureId: id, status, error: refusalReason(status, body) };
+		return refuse(entry, status, body);
 	}
 
-	async function followProcessing(receipt: CaptureReceipt): Promise<CaptureOutcome> {
-		const backupId = receipt.backup_id;
-		const stored = (detail: string): CaptureOutcome => ({ kind: 'stored', backupId, detail });
-		try {
-			const deadline = now() + POLL_TIMEOUT_MS;
-			let backup: CaptureBackupStatus = { status: receipt.status, result_atom_ids: null };
-			while (true) {
-				const answer = await fetch(path`/api/v1/capture/backup/${backupId}`);
-				if (answer.ok) backup = await answer.json();
-				if (DONE.includes(backup.status)) break;
-				if (GIVEN_UP.includes(backup.status)) return stored(`processing ${backup.status}`);
-				if (now() >= deadline) return stored('still processing');
-				await sleep(POLL_INTERVAL_MS);
-			}
-			const atoms = await loadAtoms(JSON.parse(backup.result_atom_ids || '[]'));
-			if (atoms.length === 0) return stored('processed, but its atoms could not be loaded');
-			return { kind: 'processed', atoms, backupId };
-		} catch (error) {
-			return stored((error instanceof Error && error.message) || 'status check failed');
-		}
-	}
-
-	async function loadAtoms(ids: string[]): Promise<Atom[]> {
-		const answers = await Promise.all(ids.map((id) => fetch(path`/api/v1/atoms/${id}`)));
-		return Promise.all(answers.filter((answer) => answer.ok).map((answer) => answer.json()));
+	async function refuse(
+		entry: CaptureOutboxEntry,
+		status: number,
+		{ detail }: Refusal
+	): Promise<CaptureOutcome> {
+		const error = typeof detail === 'string' ? detail : `HTTP ${status}`;
+		// Only words can be corrected; a lost sign-in is no fault of theirs
+		const isDraft = entry.mode === 'text' && status !== 401;
+		await store.put({ ...entry, isDraft, lastError: error });
+		return { kind: 'refused', clientCaptureId: entry.clientCaptureId, status, error };
 	}
 
 	async function askWhichArrived(entries: CaptureOutboxEntry[]): Promise<string[]> {
@@ -251,7 +253,16 @@ export function createCaptureOutbox({
 		);
 	}
 
-	return { submit, flush, report, pendingCount: async () => (await store.list()).length };
+	return {
+		submit,
+		flush,
+		report,
+		pendingCount: async () => (await store.list()).filter((entry) => !entry.isDraft).length,
+		keepDraft,
+		takeDraft,
+		/** A form is done with its draft, which another one may take up. */
+		letGo: (id: string) => inHand.letGo(id)
+	};
 }
 
 const savedOnDevice = (clientCaptureId: string): CaptureOutcome => ({
@@ -281,9 +292,6 @@ async function readBody<Body extends object>(answer: Response): Promise<Body & R
 	return (await answer.json().catch(() => null)) ?? {};
 }
 
-const refusalReason = (status: number, { detail }: Refusal): string =>
-	typeof detail === 'string' ? detail : `HTTP ${status}`;
-
 function hasDatabase(): boolean {
 	try {
 		return !!globalThis.indexedDB;
@@ -296,9 +304,5 @@ function hasDatabase(): boolean {
 export const captureOutbox = createCaptureOutbox({
 	store: hasDatabase() ? resilientOutboxStore(idbOutboxStore()) : memoryOutboxStore(),
 	fetch: (address, options) => fetchWithAuth(apiUrl(address), options),
-	currentUserId: () => authStore.user?.id,
-	exclusively: (id, work) =>
-		navigator.locks
-			? navigator.locks.request(`capture ${id}`, { ifAvailable: true }, (lock) => lock && work())
-			: work()
+	currentUserId: () => authStore.userId
 });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { authStore } from '../auth/auth-state.svelte.ts';
-import { json, tokenFor } from '../testing.ts';
-import { FlowStore } from './flow-store.svelte.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import { json, tokenFor } from '#lib/testing.ts';
+import { FlowStore } from '../atoms/flow-store.svelte.ts';
 
 const STREAM = '/api/v1/guide/query-stream';
 const ASK = '/api/v1/guide/query';

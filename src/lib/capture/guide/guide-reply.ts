@@ -1,4 +1,4 @@
-import type { GuideProposal } from './atom.ts';
+import type { GuideProposal } from '../atoms/atom.ts';
 
 /** The part of a raw reply that is meant for the user, also while the reply is still arriving. */
 export function extractConversational(raw: string): string {

@@ -1,4 +1,4 @@
-import { holdReload } from '../busy.ts';
+import { holdReload } from '#lib/busy.ts';
 import { closeMicrophone, openMicrophone } from './microphone.ts';
 
 export type RecorderSettings = {

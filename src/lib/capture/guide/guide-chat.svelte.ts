@@ -1,4 +1,4 @@
-import type { GuideProposal, GuideQuery } from './atom.ts';
+import type { GuideProposal, GuideQuery } from '../atoms/atom.ts';
 import { extractConversational, parseGuideProposal } from './guide-reply.ts';
 import * as guideRequests from './guide-requests.ts';
 

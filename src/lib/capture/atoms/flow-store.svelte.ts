@@ -1,12 +1,12 @@
-import { loginRedirect } from '../api/fetch-with-auth.ts';
-import { ApiError, messageOf } from '../api/refusal.ts';
-import { authStore } from '../auth/auth-state.svelte.ts';
-import { readStoredAuth } from '../auth/tokens.ts';
-import { OptimisticList } from '../optimistic.svelte.ts';
+import { loginRedirect } from '#lib/api/fetch-with-auth.ts';
+import { ApiError, messageOf } from '#lib/api/refusal.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import { readStoredAuth } from '#lib/auth/tokens.ts';
+import { OptimisticList } from '#lib/optimistic.svelte.ts';
 import { AtomDirections } from './atom-directions.svelte.ts';
 import * as atomRequests from './atom-requests.ts';
 import type { Atom, SuggestedAction } from './atom.ts';
-import { GuideChat } from './guide-chat.svelte.ts';
+import { GuideChat } from '../guide/guide-chat.svelte.ts';
 
 export type FlowTab = 'active' | 'captured' | 'all';
 

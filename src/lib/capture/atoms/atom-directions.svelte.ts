@@ -1,7 +1,7 @@
 import { SvelteMap, SvelteSet } from 'svelte/reactivity';
 import * as atomRequests from './atom-requests.ts';
 import type { AtomBranch, AtomDirection, BranchStatus, DirectionsAnswer } from './atom.ts';
-import { messageOf } from '../api/refusal.ts';
+import { messageOf } from '#lib/api/refusal.ts';
 
 export type DirectionsState = {
 	atomId: string;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { isReloadHeld } from '../busy.ts';
+import { isReloadHeld } from '#lib/busy.ts';
 import { Recorder } from './recorder.svelte.ts';
 
 class FakeMediaRecorder {

@@ -1,8 +1,8 @@
-import { postForEvents, readEvents } from '../api/event-stream.ts';
-import { fetchWithAuth } from '../api/fetch-with-auth.ts';
-import { ApiError } from '../api/refusal.ts';
-import { tokenRefreshManager } from '../auth/refresh.ts';
-import type { GuideAnswer, GuideCommitAnswer, GuideQuery } from './atom.ts';
+import { postForEvents, readEvents } from '#lib/api/event-stream.ts';
+import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
+import { ApiError } from '#lib/api/refusal.ts';
+import { tokenRefreshManager } from '#lib/auth/refresh.ts';
+import type { GuideAnswer, GuideCommitAnswer, GuideQuery } from '../atoms/atom.ts';
 
 async function post<Answer>(address: string, body: unknown): Promise<Answer> {
 	const response = await fetchWithAuth(address, {

@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { CapturesInHand } from './captures-in-hand.ts';
 import { createCaptureOutbox, type CaptureOutcome } from './outbox.ts';
 import {
 	memoryOutboxStore,
 	resilientOutboxStore,
 	type CaptureOutboxEntry,
 	type OutboxStore
-} from './outbox-storage.ts';
+} from './storage.ts';
 
 type Request = { path: string; body: unknown };
 type Answer = Response | Error;
@@ -27,11 +28,11 @@ const backup = (status: string, ids: string[] | null = null) =>
 function world(
 	routes: Record<string, Route>,
 	store: OutboxStore = memoryOutboxStore(),
-	exclusively?: Parameters<typeof createCaptureOutbox>[0]['exclusively']
+	inHand = new CapturesInHand()
 ) {
 	const requests: Request[] = [];
 	const waits: number[] = [];
-	const device = { userId: 1 as number | undefined, time: Date.UTC(2026, 0, 1) };
+	const device = { userId: '1', time: Date.UTC(2026, 0, 1) };
 
 	async function fetch(path: string, options?: RequestInit): Promise<Response> {
 		const request = { path, body: options?.body };
@@ -47,7 +48,7 @@ function world(
 		store,
 		fetch,
 		currentUserId: () => device.userId,
-		exclusively,
+		inHand,
 		now: () => device.time,
 		sleep: async (ms) => {
 			waits.push(ms);
@@ -60,7 +61,7 @@ function world(
 
 const waiting = (id: string, more: Partial<CaptureOutboxEntry> = {}): CaptureOutboxEntry => ({
 	clientCaptureId: id,
-	userId: 1,
+	userId: '1',
 	mode: 'text',
 	text: id,
 	audio: null,
@@ -75,6 +76,18 @@ async function storeWith(...entries: CaptureOutboxEntry[]) {
 	const store = memoryOutboxStore();
 	for (const entry of entries) await store.put(entry);
 	return store;
+}
+
+/** Between two tabs */
+function fakeLocks() {
+	const held = new Set<string>();
+	const request = async (name: string, _: LockOptions, work: LockGrantedCallback<unknown>) => {
+		if (held.has(name)) return work(null);
+		held.add(name);
+		await work({ name, mode: 'exclusive' });
+		held.delete(name);
+	};
+	return { request } as unknown as LockManager;
 }
 
 const idsIn = async (store: OutboxStore) =>
@@ -100,6 +113,9 @@ test('nobody waits through five tries for a backend that says nothing', async ()
 	const { outbox, sentTo } = world({ [RECEIPTS]: offline });
 	expect(await outbox.submit({ mode: 'text', text: 'a' })).toMatchObject(saved);
 	expect(sentTo(RECEIPTS)).toHaveLength(1);
+	// The time that a recording takes to get there is no silence
+	await outbox.submit({ mode: 'voice', audio: new Blob(['la'.repeat(500_000)]) });
+	expect(timeout.mock.calls).toEqual([[30_000], [130_000]]);
 	timeout.mockRestore();
 });
 
@@ -136,7 +152,7 @@ test.each<[string, Answer, object, object | undefined]>([
 	['429', text('', 429), saved, kept(1, null)],
 	['503', text('', 503), saved, kept(1, null)],
 	['none', offline, saved, kept(1, null)],
-	['413', json({ detail: 'Long' }, 413), refused(413, 'Long'), kept(1, null)]
+	['413', json({ detail: 'Long' }, 413), refused(413, 'Long'), kept(1, 'Long')]
 ])('answer of a backend without receipts: %s', async (_, answer, outcome, entry) => {
 	const { outbox, store, sentTo } = world({
 		[RECEIPTS]: [text('', 404), text('', 405)],
@@ -146,7 +162,7 @@ test.each<[string, Answer, object, object | undefined]>([
 	expect((await store.list())[0]).toEqual(entry && expect.objectContaining(entry));
 
 	await outbox.flush();
-	expect(sentTo(OLDER)).toHaveLength(entry ? 2 : 1);
+	expect(sentTo(OLDER)).toHaveLength(entry && outcome === saved ? 2 : 1);
 });
 
 const NO_ATOMS = 'processed, but its atoms could not be loaded';
@@ -209,7 +225,7 @@ test('a recording is on the device before the first byte leaves it', async () =>
 	);
 	await outbox.submit({ mode: 'voice', audio, language: 'de' });
 	const id = onDevice[0]!.clientCaptureId;
-	expect(onDevice).toMatchObject([{ userId: 1, mode: 'voice', audio, attempts: 1 }]);
+	expect(onDevice).toMatchObject([{ userId: '1', mode: 'voice', audio, attempts: 1 }]);
 	const form = [...(sentTo(RECEIPTS)[0]!.body as FormData)];
 	expect(form.map(([name]) => name)).toEqual(['mode', 'client_capture_id', 'audio', 'language']);
 	expect(form[1]![1]).toBe(id);
@@ -219,7 +235,7 @@ test('a flush goes on behind a capture that fails, and always reports', async ()
 	const store = await storeWith(waiting('aaa'), waiting('a'), waiting('aa'));
 	const answers: Record<string, Response> = {
 		a: text('<p>', 202),
-		aa: json({ detail: 'No' }, 403),
+		aa: json({ detail: 'Who?' }, 401),
 		aaa: receipt()
 	};
 	const { outbox, sentTo } = world(
@@ -280,31 +296,33 @@ test('a flush leaves a capture alone until its outcome is known', async () => {
 
 test('captures reach only the account of the user who made them', async () => {
 	const store = await storeWith(
-		waiting('a', { userId: 1 }),
-		waiting('aa', { userId: 2 }),
-		waiting('aaa', { userId: undefined })
+		waiting('a'),
+		waiting('aa', { userId: '2' }),
+		// Both as older versions stored them
+		waiting('aaa', { userId: 2 }),
+		waiting('aaaa', { userId: undefined })
 	);
-	const { outbox, device, sentTo } = world({ [RECEIPTS]: text('', 403) }, store);
-	device.userId = 2;
+	const { outbox, device, sentTo } = world({ [RECEIPTS]: text('', 401) }, store);
+	device.userId = '2';
 	await outbox.flush();
-	expect(sentIds(sentTo(RECEIPTS))).toEqual(['aa', 'aaa']);
+	expect(sentIds(sentTo(RECEIPTS))).toEqual(['aa', 'aaa', 'aaaa']);
 	expect(sentTo(REPORT)[0]!.body).not.toContain('"a"');
 	// Nobody's became the second user's when it was sent in their name
-	device.userId = 3;
+	device.userId = '3';
 	await outbox.flush();
-	expect(sentIds(sentTo(RECEIPTS))).toEqual(['aa', 'aaa']);
+	expect(sentTo(RECEIPTS)).toHaveLength(3);
 });
 
 test('a retry stops when another user signs in meanwhile', async () => {
 	const { outbox, device, store, sentTo } = world({
 		[RECEIPTS]: () => {
-			device.userId = 2;
+			device.userId = '2';
 			return offline;
 		}
 	});
 	expect(await outbox.submit({ mode: 'text', text: 'Call Ada' })).toMatchObject(saved);
 	expect(sentTo(RECEIPTS)).toHaveLength(1);
-	expect(await store.list()).toMatchObject([{ userId: 1 }]);
+	expect(await store.list()).toMatchObject([{ userId: '1' }]);
 });
 
 test('nothing is sent when another user signs in at the last moment', async () => {
@@ -315,7 +333,7 @@ test('nothing is sent when another user signs in at the last moment', async () =
 			...store,
 			async put(entry) {
 				await store.put(entry);
-				device.userId = 2;
+				device.userId = '2';
 			}
 		}
 	);
@@ -373,16 +391,70 @@ test('two tabs that flush together deliver each capture once', async () => {
 
 test('a backend that knows no client ids gets a capture from one tab only', async () => {
 	const store = await storeWith(waiting('a'));
-	const held = new Set<string>();
-	const tab = () =>
-		world({ [OLDER]: json({ atoms: [] }) }, store, async (id, work) => {
-			if (held.has(id)) return null;
-			held.add(id);
-			return work().finally(() => held.delete(id));
-		});
+	const locks = fakeLocks();
+	const tab = () => world({ [OLDER]: json({ atoms: [] }) }, store, new CapturesInHand(locks));
 	const tabs = [tab(), tab()];
 	await Promise.all(tabs.map(({ outbox }) => outbox.flush()));
 	expect(tabs.flatMap(({ sentTo }) => sentTo(OLDER))).toHaveLength(1);
+});
+
+const draft = (id: string, text = id) => ({ clientCaptureId: id, userId: '1', text });
+
+test('a thought goes from form to form until it is sent, and only then over the network', async () => {
+	const store = memoryOutboxStore();
+	const locks = fakeLocks();
+	const tab = () => world({ [RECEIPTS]: receipt() }, store, new CapturesInHand(locks)).outbox;
+	const [here, there] = [tab(), tab()];
+	await here.keepDraft(draft('a', 'Feed the ow'));
+	await here.keepDraft(draft('a', 'Feed the owl'));
+	await there.keepDraft(draft('aa', 'Call Ada'));
+	expect([await here.takeDraft(), await there.takeDraft()]).toEqual([undefined, undefined]);
+	expect(await here.flush()).toEqual([]);
+
+	here.letGo('a');
+	await vi.waitFor(async () =>
+		expect(await there.takeDraft()).toMatchObject({ clientCaptureId: 'a', text: 'Feed the owl' })
+	);
+	await there.submit({ mode: 'text', text: 'Feed the owl', clientCaptureId: 'a' });
+	await there.keepDraft(draft('aa', ' '));
+	expect(await idsIn(store)).toEqual([]);
+});
+
+test('another person never sees a draft', async () => {
+	const { outbox, device } = world({});
+	await outbox.keepDraft(draft('a'));
+	outbox.letGo('a');
+	device.userId = '2';
+	expect(await outbox.takeDraft()).toBeUndefined();
+	device.userId = '1';
+	expect(await outbox.takeDraft()).toMatchObject({ text: 'a' });
+});
+
+test('refused words wait to be corrected, a refused recording and a lost sign-in are tried again', async () => {
+	const answers: Record<string, number> = { words: 422, recording: 413, late: 401 };
+	const audio = new Blob(['la la']);
+	const { outbox, sentTo } = world(
+		{
+			[RECEIPTS]: ({ body }) =>
+				text('', answers[String((body as FormData).get('client_capture_id'))]!)
+		},
+		await storeWith(
+			waiting('words'),
+			waiting('recording', { mode: 'voice', text: null, audio }),
+			waiting('late')
+		)
+	);
+	await outbox.flush();
+	await outbox.flush();
+	expect(sentIds(sentTo(RECEIPTS)).sort()).toEqual([
+		'late',
+		'late',
+		'recording',
+		'recording',
+		'words'
+	]);
+	expect(await outbox.takeDraft()).toMatchObject({ text: 'words', lastError: 'HTTP 422' });
+	expect(await outbox.pendingCount()).toBe(2);
 });
 
 test('a tab stops trying once another has delivered the capture', async () => {

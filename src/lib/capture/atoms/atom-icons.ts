@@ -24,8 +24,8 @@ import Search from '@lucide/svelte/icons/search';
 import SquareCheck from '@lucide/svelte/icons/square-check';
 import Wrench from '@lucide/svelte/icons/wrench';
 import Zap from '@lucide/svelte/icons/zap';
-import { MessageSquare } from '../ui/entity-styles.ts';
-import { FailureIcon } from '../ui/failure-icon.ts';
+import { MessageSquare } from '#lib/ui/entity-styles.ts';
+import { FailureIcon } from '#lib/ui/failure-icon.ts';
 
 /** Glyphs for pages that show atoms beside these icons */
 export { Link, MessageCircle };
