@@ -10,6 +10,8 @@ function keepTabInside(event: KeyboardEvent, root: HTMLElement) {
 		(element) => element.tabIndex >= 0 && element.getClientRects().length > 0
 	);
 	const active = document.activeElement as HTMLElement;
+	// A component with stops of its own, such as a calendar, leads on by itself
+	if (active.shadowRoot && root.contains(active)) return;
 	const at = stops.indexOf(active);
 	const leaving = event.shiftKey ? at <= 0 : at === stops.length - 1 || !root.contains(active);
 	if (!leaving) return;

@@ -7,7 +7,9 @@ import type { OpenMeeting } from '../open-meeting.svelte.ts';
 
 /** The AI's analysis of a meeting, and who wrote it. */
 export class Analysis {
-	cards = $state.raw<AnalysisCard[]>([]);
+	/** None until the backend has answered */
+	#cards = $state.raw<AnalysisCard[]>();
+	hasFailed = $state(false);
 	modelUsed = $state<string | null>(null);
 	providerUsed = $state<string | null>(null);
 	regenerating = $state(false);
@@ -25,14 +27,23 @@ export class Analysis {
 		this.#client = client;
 	}
 
+	get cards() {
+		return this.#cards ?? [];
+	}
+	get isLoaded() {
+		return !!this.#cards;
+	}
+
 	/** Never fails: what was there stays. */
 	load = async (): Promise<void> => {
 		const turn = ++this.#turn;
+		this.hasFailed = false;
 		try {
 			const answer = await this.#client.get(path`/api/v1/meetings/${this.#meeting.id}/notes`);
 			if (turn === this.#turn) this.#take(answer);
 		} catch (error) {
 			console.error('Error fetching notes:', error);
+			if (turn === this.#turn) this.hasFailed = true;
 		}
 	};
 
@@ -56,7 +67,7 @@ export class Analysis {
 
 	#take(answer: unknown) {
 		const { cards, notes, items, model_used, provider_used } = toRecord(answer);
-		this.cards = [answer, cards, notes, items].find(Array.isArray) ?? [];
+		this.#cards = [answer, cards, notes, items].find(Array.isArray) ?? [];
 		this.#own = informative(artifactProvenance(answer, 'notes'));
 		// A bare list says nothing about who wrote it
 		if (Array.isArray(answer)) return;
