@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { formatAge, formatLength, parseTime } from './time.ts';
+import { expect, test, vi } from 'vitest';
+import { formatAge, formatLength, formatTime, parseTime } from './time.ts';
 
 test.each([
 	['2026-03-05T10:00:00', '2026-03-05T10:00:00.000Z'],
@@ -12,6 +12,12 @@ test.each([
 	['', undefined]
 ])('%j is read as %s', (text, iso) => {
 	expect(parseTime(text)?.toISOString()).toBe(iso);
+});
+
+test.each(['America/New_York', 'Pacific/Auckland'])('a due day is that day in %s', (zone) => {
+	vi.stubEnv('TZ', zone);
+	expect(formatTime('2026-03-05', 'day')).toContain('5');
+	vi.unstubAllEnvs();
 });
 
 test.each([

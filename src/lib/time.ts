@@ -23,7 +23,11 @@ export function formatTime(
 	style: keyof typeof styles
 ): string {
 	const date = time instanceof Date ? time : parseTime(time);
-	return date ? new Intl.DateTimeFormat(undefined, styles[style]).format(date) : '';
+	if (!date) return '';
+	// A day without a time is the same day everywhere
+	const isDay = typeof time === 'string' && /^\d+-\d+-\d+$/.test(time);
+	const timeZone = isDay ? 'UTC' : undefined;
+	return new Intl.DateTimeFormat(undefined, { ...styles[style], timeZone }).format(date);
 }
 
 type AgeStyle = {

@@ -24,12 +24,15 @@ export const refused =
 		return `Failed to ${doing}: ${status}${quoting ? ` - ${text}` : ''}`;
 	};
 
-/** Leaves a trace of a failure on its way to the caller. */
-export async function traced<Answer>(name: string, request: Promise<Answer>): Promise<Answer> {
+/** Leaves a trace of a failure on its way to the caller: "Error loading teams:" and what it was. */
+export async function logged<Answer>(doing: string, request: Promise<Answer>): Promise<Answer> {
 	try {
 		return await request;
 	} catch (error) {
-		console.error(`Error in ${name}:`, error);
+		console.error(`Error ${doing}:`, error);
 		throw error;
 	}
 }
+
+export const traced = <Answer>(name: string, request: Promise<Answer>): Promise<Answer> =>
+	logged(`in ${name}`, request);
