@@ -1,9 +1,7 @@
-import { apiClient } from '#lib/api/json.ts';
 import { fetchTeams } from '#lib/organisation/team-requests.ts';
 import type { Team } from '#lib/organisation/team.ts';
+import { createTask } from '#lib/tasks/requests.ts';
 import { createSaveState } from '#lib/ui/save-state.svelte.ts';
-
-const createTask = (task: object) => apiClient.post('/api/v1/tasks/', task);
 
 /** A task that follows from a meeting, while it is written. */
 export class NewMeetingTask {
