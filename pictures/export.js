@@ -122,6 +122,14 @@ const pictures = [
 	['mic.png', shortcut(microphone), 96],
 	['meetings.png', shortcut(calendar), 96],
 	['plus.webp', glyph('<path d="M12 5v14M5 12h14"/>', '#fff'), 48],
+	[
+		'editCircle.png',
+		glyph(
+			'<circle cx="12" cy="12" r="10.5" stroke="#5b6377" stroke-width="1"/><path d="m14.6 7.3 2.1 2.1-7 7-2.8.7.7-2.8z" stroke-width="1.5"/>',
+			'#c3c9d8'
+		),
+		96
+	],
 	['x-icon.png', glyph('<path d="m6 6 12 12M18 6 6 18"/>', '#c3c9d8'), 48],
 	[
 		'emoji.png',

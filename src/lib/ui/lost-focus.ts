@@ -46,9 +46,13 @@ export function rememberPlace(element = document.activeElement): () => void {
 	};
 }
 
-/** Called before a change of the page that may take the element with the focus away. */
-export async function keepPlace(): Promise<void> {
+/**
+ * Called before a change of the page that may take the element with the focus away, or with the work
+ * that leads to one.
+ */
+export async function keepPlace(work?: Promise<unknown>): Promise<void> {
 	const goBack = rememberPlace();
+	await work;
 	await tick();
 	goBack();
 }

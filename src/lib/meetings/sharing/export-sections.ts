@@ -18,6 +18,8 @@ export type ExportChoice = {
 	timestamps: boolean;
 };
 
+const withLines = (text: string) => escapeHtml(text).replaceAll('\n', '<br />');
+
 /** The chosen parts as one HTML text. */
 export function exportSections(content: ExportContent, chosen: ExportChoice): string {
 	const { summary = '', actionPoints = '', notes = [], transcript = [] } = content;
@@ -28,11 +30,11 @@ export function exportSections(content: ExportContent, chosen: ExportChoice): st
 		sections.push(`<h1>Summary</h1>${DOMPurify.sanitize(edited?.innerHTML ?? summary)}`);
 	}
 	if (chosen.actionPoints)
-		sections.push(`<h1>Action Points</h1><div>${escapeHtml(actionPoints)}</div>`);
+		sections.push(`<h1>Action Points</h1><div>${withLines(actionPoints)}</div>`);
 	if (chosen.notes)
 		for (const note of notes)
 			sections.push(
-				`<h1>${escapeHtml(note.title ?? '')}</h1><p>${escapeHtml(note.notes ?? '')}</p>`
+				`<h1>${escapeHtml(note.title ?? '')}</h1><p>${withLines(note.notes ?? '')}</p>`
 			);
 	if (chosen.transcript && transcript.length) {
 		const lines = transcript.map(({ time, text }) =>

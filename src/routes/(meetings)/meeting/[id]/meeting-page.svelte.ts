@@ -3,6 +3,8 @@ import { ActionPointList } from './action-points/action-point-list.svelte.ts';
 import { Analysis } from './analysis/analysis.svelte.ts';
 import { ArtifactReruns } from './artifact-reruns.svelte.ts';
 import type { ConfirmRequest } from './confirm-request.ts';
+import { MeetingContracts } from './contracts/meeting-contracts.svelte.ts';
+import { MeetingRemoval } from './meeting-removal.svelte.ts';
 import { MinutesGeneration } from './minutes/minutes-generation.svelte.ts';
 import { OpenMeeting } from './open-meeting.svelte.ts';
 import { Reprocessing } from './reprocessing.svelte.ts';
@@ -26,7 +28,8 @@ export type Tab = (typeof tabs)[number];
 
 /** What one meeting's page consists of. It lives as long as the page, so tabs may come and go. */
 export class MeetingPage {
-	tab = $state<Tab>('source');
+	/** The contracts are reached from the quick actions */
+	tab = $state<Tab | 'contracts'>('source');
 	/** What the page's dialog asks at the moment */
 	confirming = $state.raw<ConfirmRequest>();
 
@@ -40,6 +43,8 @@ export class MeetingPage {
 	readonly reruns: ArtifactReruns;
 	readonly settings: MeetingSettings;
 	readonly reprocessing: Reprocessing;
+	readonly contracts: MeetingContracts;
+	readonly removal: MeetingRemoval;
 
 	constructor(id: string, record: Meeting) {
 		const meeting = new OpenMeeting(id, record, { loadContent: () => this.#loadContent() });
@@ -52,10 +57,13 @@ export class MeetingPage {
 		this.reruns = new ArtifactReruns(meeting, { loadActionPoints: this.actionPoints.load });
 		this.settings = new MeetingSettings(meeting);
 		this.reprocessing = new Reprocessing(meeting);
+		this.contracts = new MeetingContracts(meeting);
+		this.removal = new MeetingRemoval(meeting, (request) => (this.confirming = request));
 	}
 
 	/** Goes on until the function that comes back is called. */
 	open(): () => void {
+		if (this.meeting.view !== 'ready') void this.contracts.check();
 		const close = this.meeting.open();
 		return () => {
 			close();
@@ -65,5 +73,10 @@ export class MeetingPage {
 	}
 
 	#loadContent = () =>
-		Promise.all([this.transcript.load(), this.analysis.load(), this.actionPoints.load()]);
+		Promise.all([
+			this.transcript.load(),
+			this.analysis.load(),
+			this.actionPoints.load(),
+			this.contracts.check()
+		]);
 }

@@ -84,13 +84,11 @@ export class OpenMeeting {
 	get record() {
 		return this.#record;
 	}
-	/** For what is known to have changed without asking the backend again */
-	set record(record) {
-		this.#record = record;
-		this.details.follow(record);
-	}
 	get view() {
 		return this.#view;
+	}
+	get isOpen() {
+		return this.#isOpen;
 	}
 	get pollError() {
 		return this.#pollError;
@@ -142,8 +140,19 @@ export class OpenMeeting {
 		return this.refresh();
 	}
 
+	/** Shows at once what a request has changed; what else came of it follows. */
+	apply(change: Partial<Meeting>) {
+		this.#take({ ...this.#record, ...change });
+		void this.refreshAfterChange();
+	}
+
+	#take(record: Meeting) {
+		this.#record = record;
+		this.details.follow(record);
+	}
+
 	async #show(record: Meeting, turn: number) {
-		this.record = { ...record, date: record.date ?? this.#record.date };
+		this.#take({ ...record, date: record.date ?? this.#record.date });
 		this.#failures = 0;
 		const view = viewOf(this.status);
 		if (view === 'awaiting' || view === 'processing') this.#startPoll();

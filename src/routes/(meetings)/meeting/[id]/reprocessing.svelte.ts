@@ -1,4 +1,4 @@
-import { messageOf } from '#lib/api/refusal.ts';
+import { ConnectionError, messageOf } from '#lib/api/refusal.ts';
 import { processAgain } from '#lib/meetings/media-requests.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
 import type { ProcessingTemplate } from '#lib/meetings/processing-template.ts';
@@ -6,7 +6,7 @@ import { fetchProcessingTemplates } from '#lib/meetings/template-requests.ts';
 import { toastStore } from '#lib/ui/toasts.svelte.ts';
 import type { OpenMeeting } from './open-meeting.svelte.ts';
 
-const USUAL_TEMPLATE = 'standard_meeting';
+export const usualTemplate = { id: 'standard_meeting', name: 'Standard Meeting' };
 
 /** The upload behind a meeting, which is what can be processed again. */
 export function reprocessTarget({ href, media }: Meeting, meetingId: string): string {
@@ -24,8 +24,10 @@ type Options = {
 export class Reprocessing {
 	templates = $state.raw<ProcessingTemplate[]>([]);
 	busy = $state(false);
+	/** Whether somebody is about to choose a template */
+	choosing = $state(false);
 	readonly defaultTemplateId = $derived(
-		(this.templates.find(({ id }) => id === USUAL_TEMPLATE) ?? this.templates[0])?.id ?? ''
+		(this.templates.find(({ id }) => id === usualTemplate.id) ?? this.templates[0])?.id ?? ''
 	);
 
 	#meeting: OpenMeeting;
@@ -51,7 +53,10 @@ export class Reprocessing {
 		}
 	}
 
-	/** Answers whether the backend took it; then the page is loaded anew. */
+	/**
+	 * Answers whether the backend has decided; when it agreed, the page is loaded anew. Throws when it
+	 * gave no answer.
+	 */
 	async start(template_id: string, settings: object = {}): Promise<boolean> {
 		const target = reprocessTarget(this.#meeting.record, this.#meeting.id);
 		if (!target) {
@@ -62,21 +67,26 @@ export class Reprocessing {
 		this.busy = true;
 		try {
 			await this.#options.process(target, { ...settings, template_id });
+			toastStore.add('Reprocessing started.', 'success');
+			this.#options.reload();
 		} catch (error) {
-			const reason = messageOf(error, '');
-			toastStore.add(`Could not start reprocessing: ${reason}`, 'error');
-			return false;
+			const text = `Could not start reprocessing: ${messageOf(error, '')}`;
+			if (error instanceof ConnectionError) throw new Error(text, { cause: error });
+			toastStore.add(text, 'error');
 		} finally {
 			this.busy = false;
 		}
-		toastStore.add('Reprocessing started.', 'success');
-		this.#options.reload();
 		return true;
 	}
 
 	/** With the usual template. */
 	retry = async (): Promise<void> => {
+		if (this.busy) return;
+		this.busy = true;
 		await this.loadTemplates();
-		await this.start(this.defaultTemplateId);
+		this.busy = false;
+		await this.start(this.defaultTemplateId).catch(({ message }) =>
+			toastStore.add(message, 'error')
+		);
 	};
 }

@@ -5,8 +5,8 @@ import type { Meeting, MeetingChange } from '#lib/meetings/meeting.ts';
 export const fetchMeeting = (id: string, options?: RequestOptions) =>
 	apiClient.get<Meeting>(path`/api/v1/meetings/${id}`, options);
 
-export const changeMeeting = (id: string, change: MeetingChange) =>
-	apiClient.put(path`/api/v1/meetings/${id}`, change);
+export const changeMeeting = (id: string, change: MeetingChange, options?: RequestOptions) =>
+	apiClient.put(path`/api/v1/meetings/${id}`, change, options);
 
 export type Rerun = {
 	/** The backend's words about the queued work */

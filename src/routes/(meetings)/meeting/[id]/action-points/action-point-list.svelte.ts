@@ -1,5 +1,7 @@
 import { goto } from '$app/navigation';
+import { SvelteSet } from 'svelte/reactivity';
 import { path } from '#lib/api/path.ts';
+import { Latest } from '#lib/latest.svelte.ts';
 import type { ActionPoint } from '#lib/meetings/action-point.ts';
 import { artifactProvenance } from '#lib/meetings/provenance.ts';
 import { toastStore } from '#lib/ui/toasts.svelte.ts';
@@ -11,38 +13,35 @@ import * as actionPointRequests from './requests.ts';
 
 /** The action points of a meeting, and what can be done with each. */
 export class ActionPointList {
-	#loaded = $state.raw<actionPointRequests.ActionPoints>({ points: [], provenance: null });
+	readonly loading: Latest<actionPointRequests.ActionPoints>;
 	readonly dialog: ActionPointDialog;
 	readonly provenance = $derived.by(
-		() => this.#loaded.provenance ?? artifactProvenance(this.#meeting.record, 'action_points')
+		() => this.loading.data?.provenance ?? artifactProvenance(this.#meeting.record, 'action_points')
 	);
 
 	#meeting: OpenMeeting;
 	#askConfirm: AskConfirm;
 	#requests: typeof actionPointRequests;
-	#turn = 0;
-	#makingTasks = new Set<ActionPoint['id']>();
+	#makingTasks = new SvelteSet<ActionPoint['id']>();
 
 	constructor(meeting: OpenMeeting, askConfirm: AskConfirm, requests = actionPointRequests) {
 		this.#meeting = meeting;
 		this.#askConfirm = askConfirm;
 		this.#requests = requests;
+		this.loading = new Latest(() => requests.fetchActionPoints(meeting.id));
 		this.dialog = new ActionPointDialog(meeting.id, () => this.load(), requests);
 	}
 
 	get points() {
-		return this.#loaded.points;
+		return this.loading.data?.points ?? [];
 	}
+
+	isMakingTask = ({ id }: ActionPoint) => this.#makingTasks.has(id);
 
 	/** Never fails: what was there stays. */
 	load = async (): Promise<void> => {
-		const turn = ++this.#turn;
-		try {
-			const loaded = await this.#requests.fetchActionPoints(this.#meeting.id);
-			if (turn === this.#turn) this.#loaded = loaded;
-		} catch (error) {
-			console.error('Error fetching action points:', error);
-		}
+		await this.loading.load();
+		if (this.loading.error) console.error('Error fetching action points:', this.loading.error);
 	};
 
 	confirmDelete = (point: ActionPoint) => {

@@ -7,9 +7,12 @@ import type { OpenMeeting } from '../open-meeting.svelte.ts';
 
 /** The AI's analysis of a meeting, and who wrote it. */
 export class Analysis {
-	cards = $state.raw<AnalysisCard[]>([]);
+	/** None until the backend has answered */
+	#cards = $state.raw<AnalysisCard[]>();
+	hasFailed = $state(false);
 	modelUsed = $state<string | null>(null);
 	providerUsed = $state<string | null>(null);
+	regenerating = $state(false);
 	#own = $state.raw<AiProvenance | null>(null);
 	readonly provenance = $derived.by(
 		() => this.#own ?? artifactProvenance(this.#meeting.record, 'notes')
@@ -24,18 +27,29 @@ export class Analysis {
 		this.#client = client;
 	}
 
+	get cards() {
+		return this.#cards ?? [];
+	}
+	get isLoaded() {
+		return !!this.#cards;
+	}
+
 	/** Never fails: what was there stays. */
 	load = async (): Promise<void> => {
 		const turn = ++this.#turn;
+		this.hasFailed = false;
 		try {
 			const answer = await this.#client.get(path`/api/v1/meetings/${this.#meeting.id}/notes`);
 			if (turn === this.#turn) this.#take(answer);
 		} catch (error) {
 			console.error('Error fetching notes:', error);
+			if (turn === this.#turn) this.hasFailed = true;
 		}
 	};
 
 	regenerate = async (model?: AnalysisModel): Promise<void> => {
+		if (this.regenerating) return;
+		this.regenerating = true;
 		try {
 			const answer = await this.#client.post(
 				path`/api/v1/meetings/${this.#meeting.id}/notes/regenerate`,
@@ -46,12 +60,14 @@ export class Analysis {
 			if (answer && !Array.isArray(answer)) this.#take(answer);
 		} catch (error) {
 			console.error('Error regenerating notes:', error);
+		} finally {
+			this.regenerating = false;
 		}
 	};
 
 	#take(answer: unknown) {
 		const { cards, notes, items, model_used, provider_used } = toRecord(answer);
-		this.cards = [answer, cards, notes, items].find(Array.isArray) ?? [];
+		this.#cards = [answer, cards, notes, items].find(Array.isArray) ?? [];
 		this.#own = informative(artifactProvenance(answer, 'notes'));
 		// A bare list says nothing about who wrote it
 		if (Array.isArray(answer)) return;
