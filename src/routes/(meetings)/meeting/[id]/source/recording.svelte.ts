@@ -4,7 +4,7 @@ import { ApiError } from '#lib/api/refusal.ts';
 import { toRecord } from '#lib/meetings/loose-record.ts';
 import { isMediaUuid } from '#lib/meetings/media-requests.ts';
 import type { MeetingMedia, PlaybackSource } from '#lib/meetings/meeting.ts';
-import { toApiUrl } from '#lib/meetings/player/addresses.ts';
+import { saveRecording } from '#lib/meetings/player/save-recording.ts';
 import type { OpenMeeting } from '../open-meeting.svelte.ts';
 import { isDone } from '../processing.ts';
 
@@ -86,13 +86,7 @@ export class Recording {
 		const { playback, media_url, stream_url, filename, original_filename } = this.media;
 		const file = playback?.source_type === 'hls' ? undefined : usable(playback)?.url;
 		const url = file || media_url || stream_url || this.url;
-		if (!url) return;
-		const link = document.createElement('a');
-		link.href = toApiUrl(url);
-		link.download = filename || original_filename || 'meeting-source';
-		link.target = '_blank';
-		link.rel = 'noopener noreferrer';
-		link.click();
+		if (url) saveRecording(url, filename || original_filename);
 	};
 
 	async #findPlayback(): Promise<boolean> {

@@ -54,6 +54,8 @@ export class TrackRecording {
 		const manifest = await this.#get<TrackManifest>(
 			path`/api/v1/meetings/${this.#meeting.id}/tracks`
 		);
-		if (manifest?.has_tracks === true) this.#manifest = manifest;
+		if (manifest?.has_tracks !== true) return;
+		const { tracks, participants } = manifest;
+		this.#manifest = { ...manifest, tracks: tracks ?? [], participants: participants ?? [] };
 	}
 }

@@ -28,8 +28,9 @@ type Video = {
 	waitingSince?: number;
 };
 
+const HAVE_FUTURE_DATA = 3;
 const canGoOn = ({ readyState, ended }: HTMLMediaElement) =>
-	readyState >= HTMLMediaElement.HAVE_FUTURE_DATA || ended;
+	readyState >= HAVE_FUTURE_DATA || ended;
 
 /** Keeps the videos of a meeting in step with its mixed sound, or with a timer where that is missing. */
 export class TrackPlayer {
@@ -73,12 +74,14 @@ export class TrackPlayer {
 
 	#playback: Playback;
 	#onMediaError: () => void;
+	#now: () => number;
 	#videos = new Map<TrackId, Video>();
 	#sound?: HTMLAudioElement;
 	#synced?: number;
 	#stalledSince?: number;
 
-	constructor(playback: Playback, onMediaError: () => void) {
+	constructor(playback: Playback, onMediaError: () => void, now = () => performance.now()) {
+		this.#now = now;
 		this.#playback = playback;
 		this.#onMediaError = onMediaError;
 	}
@@ -198,7 +201,8 @@ export class TrackPlayer {
 	};
 
 	/** One step, to be taken again and again. */
-	sync = (now = performance.now()) => {
+	sync = () => {
+		const now = this.#now();
 		const elapsed = (now - (this.#synced ?? now)) / 1000;
 		this.#synced = now;
 		if (!this.#manifest) return;

@@ -43,7 +43,7 @@ export class Transcript {
 		if (segment_id == null || this.saving.busy) return;
 		this.saving.reset();
 		this.editedId = segment_id;
-		this.editedText = text;
+		this.editedText = text ?? '';
 	};
 
 	cancelEdit = () => {
