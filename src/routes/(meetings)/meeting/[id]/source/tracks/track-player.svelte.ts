@@ -1,18 +1,10 @@
-import { untrack } from 'svelte';
 import { isPlaylist, toApiUrl } from '#lib/meetings/player/addresses.ts';
 import type { Playback } from '#lib/meetings/player/playback.svelte.ts';
 import { ownRequests } from '#lib/meetings/player/stream-requests.ts';
 import { playStream } from '#lib/meetings/player/stream.ts';
 import type { MeetingTrack, TrackManifest } from '#lib/meetings/track-manifest.ts';
-import {
-	isLive,
-	MARGIN,
-	stageAt,
-	videosFor,
-	type Layout,
-	type Stage,
-	type TrackId
-} from './stage.ts';
+import { StageView } from './stage-view.svelte.ts';
+import { isLive, MARGIN, type TrackId } from './stage.ts';
 
 export const SYNC_MS = 250;
 const FAR_OFF = 0.35;
@@ -43,34 +35,13 @@ export class TrackPlayer {
 	speed = $state(1);
 	volume = $state(1);
 	muted = $state(false);
-	/** None follows the meeting */
-	chosenLayout = $state<Layout>();
-	#focusedIdentity = $state<string>();
 
 	readonly length = $derived(this.#manifest?.total_duration_seconds || this.#soundLength);
 	readonly soundUrl = $derived.by(() => {
 		const clock = this.#manifest?.clock;
 		return clock?.ready && clock.url && !this.#soundFailed ? toApiUrl(clock.url) : null;
 	});
-	/** As one text, so that what is shown changes with a track and not with each moment */
-	readonly #liveIds = $derived.by(() => {
-		const live = this.#manifest?.tracks.filter((track) => isLive(track, this.position));
-		return live?.map(({ id }) => id).join();
-	});
-	readonly #stage: Stage = $derived.by(() => {
-		void this.#liveIds;
-		const position = untrack(() => this.position);
-		return this.#manifest ? stageAt(this.#manifest, position, this.#dropped) : { tiles: [] };
-	});
-	readonly screen = $derived(this.#stage.screen);
-	readonly tiles = $derived(this.#stage.tiles);
-	readonly focused = $derived(
-		this.tiles.find(({ participant }) => participant.identity === this.#focusedIdentity) ??
-			this.tiles[0]
-	);
-	readonly layout = $derived(this.chosenLayout ?? (this.screen ? 'screenshare' : 'grid'));
-	/** The videos that are played at all */
-	readonly decoded = $derived(videosFor(this.layout, this));
+	readonly stage = new StageView(this);
 
 	#playback: Playback;
 	#onMediaError: () => void;
@@ -95,8 +66,12 @@ export class TrackPlayer {
 	get isBuffering() {
 		return this.#isBuffering;
 	}
-	get droppedCount() {
-		return this.#dropped.size;
+	get manifest() {
+		return this.#manifest;
+	}
+	/** Tracks that can't be played */
+	get dropped() {
+		return this.#dropped;
 	}
 
 	/** A new one gives whatever failed another chance. */
@@ -107,11 +82,6 @@ export class TrackPlayer {
 		for (const video of this.#videos.values())
 			Object.assign(video, { hasStarted: false, waitingSince: undefined });
 	}
-
-	focus = (identity: string) => {
-		this.#focusedIdentity = identity;
-		this.chosenLayout = 'focus';
-	};
 
 	play = () => {
 		if (!this.#manifest) return;

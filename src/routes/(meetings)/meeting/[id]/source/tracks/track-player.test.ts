@@ -93,9 +93,9 @@ test('a stalled video holds up the others for 6 s at most', () => {
 	const { position } = playback;
 	expect([player.isBuffering, fine!.paused, position]).toEqual([true, true, 1.25]);
 	wait(4000);
-	expect([player.isBuffering, fine!.paused, player.droppedCount]).toEqual([false, false, 1]);
+	expect([player.isBuffering, fine!.paused, player.dropped.size]).toEqual([false, false, 1]);
 	expect(onMediaError).toHaveBeenCalledOnce();
-	expect(player.tiles.map(({ isUnavailable }) => isUnavailable)).toEqual([false, true]);
+	expect(player.stage.tiles.map(({ isUnavailable }) => isUnavailable)).toEqual([false, true]);
 });
 
 test('sound that ends early leaves the rest to the timer, which stops at the end', () => {
@@ -121,13 +121,13 @@ test('a shared screen takes the stage, and six videos play at most', () => {
 	const { player, playback } = playerOf(manifestOf([...cameras, screen]));
 	const seen = [5, 15, 20].map((position) => {
 		playback.position = position;
-		return [player.layout, [...player.decoded].join('')];
+		return [player.stage.layout, [...player.stage.decoded].join('')];
 	});
 	expect(seen).toEqual([
 		['grid', '123456'],
 		['screenshare', '912345'],
 		['grid', '123456']
 	]);
-	player.focus('p8');
-	expect([...player.decoded]).toEqual([8]);
+	player.stage.focus('p8');
+	expect([...player.stage.decoded]).toEqual([8]);
 });
