@@ -15,16 +15,21 @@ const profileSchema: Schema<Values> = {
 
 const saveProfile = (values: Values) => apiClient.put<User>('/api/v1/users/me', values);
 
-/** The signed-in person's own record, or an empty one when it could not be read. */
+/**
+ * The signed-in person's own record: empty and closed while it is undefined, which is on its way, and
+ * empty but open when it could not be read.
+ */
 export class Profile {
 	form: CheckedForm<Values>;
 	username: string;
+	readonly loading: boolean;
 	saving = $state(false);
 	message = $state.raw<{ type: 'success' | 'error'; text: string } | null>(null);
 	#known: boolean;
 	#save: typeof saveProfile;
 
-	constructor(user: User | null, save = saveProfile) {
+	constructor(user: User | null | undefined, save = saveProfile) {
+		this.loading = user === undefined;
 		this.#known = !!user;
 		this.#save = save;
 		this.username = user?.username ?? '';
@@ -34,6 +39,7 @@ export class Profile {
 			last_name: last_name ?? '',
 			email: email ?? ''
 		});
+		if (this.loading) return;
 		this.form.check();
 		if (!user)
 			this.message = {
