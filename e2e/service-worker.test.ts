@@ -120,6 +120,11 @@ test('the app opens without a network, and never answers from a stale backend', 
 
 	await app.goto('/checkin');
 	await expect(app.getByRole('heading', { name: 'Check-in' })).toBeVisible();
+
+	await app.getByRole('link', { name: 'Flow', exact: true }).click();
+	await expect(app.getByRole('heading', { name: 'This page needs the internet.' })).toBeVisible();
+	await context.setOffline(false);
+	await expect(app.getByRole('heading', { name: 'Flow', exact: true })).toBeVisible();
 });
 
 test('captures made offline wait for their own user', async ({ app, context, person, request }) => {

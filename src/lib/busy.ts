@@ -53,7 +53,7 @@ export function isCallUp(): boolean {
 /** Whether a reload now would destroy something. */
 export const isReloadHeld = (): boolean => holds.size > 0 || isCallUp();
 
-/** Whether the page is being replaced: what begins now would begin again in the next one. */
+/** Whether the page is being replaced: what works only once must be left to the next one. */
 export const isPageGoing = (): boolean => !!window.__qlPageGoes;
 
 /**

@@ -1,3 +1,4 @@
+import { ConnectionError } from '../api/refusal.ts';
 import { isReloadHeld, renewPage } from '../busy.ts';
 import { reportCrash } from '../crash-reports.ts';
 import { safePageUrl } from '../safe-page-url.ts';
@@ -48,6 +49,7 @@ export async function handleStaleChunkError(
 	wanted = location.href
 ): Promise<Partial<App.Error>> {
 	const message = String((error as { message?: unknown } | null)?.message ?? error);
+	if (error instanceof ConnectionError) return { message, awaits: 'network' };
 	if (!isStaleModule(message)) return { message };
 	// A reload would put the browser's own error page in the place of the app
 	if (!navigator.onLine) return { message, awaits: 'network' };

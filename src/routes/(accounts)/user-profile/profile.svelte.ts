@@ -16,8 +16,8 @@ const profileSchema: Schema<Values> = {
 const saveProfile = (values: Values) => apiClient.put<User>('/api/v1/users/me', values);
 
 /**
- * The signed-in person's own record: empty and closed while it is undefined, which is on its way, and
- * empty but open when it could not be read.
+ * The signed-in person's own record, or an empty one when it could not be read. While it is undefined,
+ * which is on its way, what the device knows of it is shown and can't be changed.
  */
 export class Profile {
 	form: CheckedForm<Values>;
@@ -32,8 +32,9 @@ export class Profile {
 		this.loading = user === undefined;
 		this.#known = !!user;
 		this.#save = save;
-		this.username = user?.username ?? '';
-		const { first_name, last_name, email } = user ?? {};
+		const shown = this.loading ? authStore.user : user;
+		this.username = shown?.username ?? '';
+		const { first_name, last_name, email } = shown ?? {};
 		this.form = new CheckedForm(profileSchema, {
 			first_name: first_name ?? '',
 			last_name: last_name ?? '',
