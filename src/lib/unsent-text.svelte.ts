@@ -7,8 +7,7 @@ import { session } from './storage.ts';
  * For a component with a text that somebody types and that isn't stored yet: what `read` answers is kept
  * in this tab, and `write` gets it back after a reload, a new sign-in or a way round other pages. It
  * belongs to its writer, so `write` gets an empty text when somebody else comes, and is forgotten once
- * `read` answers nothing. Meanwhile no automatic reload
- * interrupts the typing.
+ * `read` answers nothing. Meanwhile no automatic reload interrupts the typing.
  */
 export function keepUnsentText(key: string, read: () => string, write: (text: string) => void) {
 	const place = $derived(`${key}:${authStore.userId ?? ''}`);
