@@ -64,6 +64,6 @@ export class ContactForm {
 	};
 
 	resume = (text: string) => {
-		this.opened = text ? JSON.parse(text) : undefined;
+		this.opened = JSON.parse(text);
 	};
 }
