@@ -103,6 +103,18 @@ test('the wide shell: library, new menu and its links', async ({ app }) => {
 	await expect(library).toHaveAttribute('aria-expanded', 'false');
 	await expect(app.getByRole('heading', { name: 'Admin' })).toHaveCount(0);
 
+	const bell = app.getByRole('button', { name: 'Notifications' });
+	const panel = app.getByRole('region', { name: 'Notifications' });
+	for (const turnAway of [
+		() => app.keyboard.press('Escape'),
+		() => app.getByRole('heading', { name: 'Projects' }).click()
+	]) {
+		await bell.click();
+		await expect(panel).toBeVisible();
+		await turnAway();
+		await expect(panel).toBeHidden();
+	}
+
 	await app.getByRole('button', { name: 'New', exact: true }).click();
 	await app.getByRole('menuitem', { name: 'New Contract' }).click();
 	await expect(app).toHaveURL('/contracts?prompt=1');
@@ -120,6 +132,16 @@ test.describe('on a phone', () => {
 		await app.getByRole('link', { name: 'Tasks' }).click();
 		await expect(app).toHaveURL('/tasks');
 		await expect(app.locator('body')).not.toHaveCSS('overflow', 'hidden');
+
+		const create = app.getByRole('button', { name: 'Create new' });
+		await create.click();
+		await app.goBack();
+		await expect(app).toHaveURL('/now');
+		await expect(create).toHaveAttribute('aria-expanded', 'false');
+		await app.setViewportSize({ width: 568, height: 320 });
+		await create.click();
+		await app.getByRole('button', { name: 'New Task' }).click();
+		await expect(app).toHaveURL('/tasks?create=true');
 	});
 });
 

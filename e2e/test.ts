@@ -2,6 +2,13 @@ import { test as base, type APIRequestContext, type Page } from '@playwright/tes
 
 export { expect } from '@playwright/test';
 
+/*
+ * A journey costs processor time, not waiting: half a second for each page it loads, and as much for
+ * its person and window. So let one journey walk on in the open page by its links, as people do, and
+ * meet several behaviours on its way; `goto` and `reload` are for what a fresh start shows. Wait for
+ * what is to be seen, never for a time. Tables of cases belong into unit tests.
+ */
+
 export type TestPerson = { id: number; username: string; password: string };
 
 /** Signs somebody in as the login page would, without walking through it. */

@@ -1,13 +1,5 @@
 import type { Page } from '@playwright/test';
-import { findChromium } from '../scripts/chromium.js';
 import { expect, signIn, test, type TestPerson } from './test.ts';
-
-test.use({
-	launchOptions: {
-		executablePath: findChromium(),
-		args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
-	}
-});
 
 const button = (page: Page, name: string) => page.getByRole('button', { name });
 
