@@ -11,6 +11,21 @@ export { expect } from '@playwright/test';
 
 export type TestPerson = { id: number; username: string; password: string };
 
+/** A fresh person with sample records, so that tests run side by side. */
+export async function addPerson(
+	request: APIRequestContext,
+	details: Record<string, unknown> = {}
+): Promise<TestPerson> {
+	return (await request.post('/local/users', { data: details })).json();
+}
+
+/** Fills in the login page. */
+export async function logIn(page: Page, { username, password }: Omit<TestPerson, 'id'>) {
+	await page.getByLabel('Username').fill(username);
+	await page.getByLabel('Password', { exact: true }).fill(password);
+	await page.getByRole('button', { name: 'Sign in' }).click();
+}
+
 /** Signs somebody in as the login page would, without walking through it. */
 export async function signIn(page: Page, person: TestPerson) {
 	const { username, password } = person;
@@ -45,7 +60,6 @@ export async function logIn(page: Page, username: string, password: string) {
 type Fixtures = {
 	/** What is special about this test's person, such as `is_superuser` */
 	details: Record<string, unknown>;
-	/** A fresh person with sample records, so that tests run side by side */
 	person: TestPerson;
 	/** The page with that person signed in; it shows nothing yet */
 	app: Page;
@@ -54,8 +68,7 @@ type Fixtures = {
 export const test = base.extend<Fixtures>({
 	details: [{}, { option: true }],
 	person: async ({ request, details }, use) => {
-		const answer = await request.post('/local/users', { data: details });
-		await use(await answer.json());
+		await use(await addPerson(request, details));
 	},
 	app: async ({ page, person }, use) => {
 		await signIn(page, person);
