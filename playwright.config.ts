@@ -9,6 +9,7 @@ const running = process.env.E2E_URL;
 const browserArgs = [
 	'--use-fake-device-for-media-stream',
 	'--use-fake-ui-for-media-stream',
+	'--auto-select-desktop-capture-source=Entire screen',
 	// The address bar's menus are pages themselves, and twice the work of the app's own. The list
 	// replaces Playwright's, of which the first two matter here.
 	'--disable-features=AvoidUnnecessaryBeforeUnloadCheckSync,PaintHolding,WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess'

@@ -19,18 +19,23 @@ export async function addPerson(
 	return (await request.post('/local/users', { data: details })).json();
 }
 
-/** Fills in the login page. */
+/** Walks through the login page. */
 export async function logIn(page: Page, { username, password }: Omit<TestPerson, 'id'>) {
 	await page.getByLabel('Username').fill(username);
 	await page.getByLabel('Password', { exact: true }).fill(password);
 	await page.getByRole('button', { name: 'Sign in' }).click();
 }
 
+/** For requests in somebody's name. */
+export async function headersOf(request: APIRequestContext, person: TestPerson) {
+	const { username, password } = person;
+	const answer = await request.post('/api/v1/auth/login', { form: { username, password } });
+	return { Authorization: `Bearer ${(await answer.json()).access_token}` };
+}
+
 /** Signs somebody in as the login page would, without walking through it. */
 export async function signIn(page: Page, person: TestPerson) {
-	const { username, password } = person;
-	const answer = await page.request.post('/api/v1/auth/login', { form: { username, password } });
-	const { access_token: token } = await answer.json();
+	const { Authorization } = await headersOf(page.request, person);
 	await page.goto('/favicon.png');
 	await page.evaluate(
 		(auth) => {
@@ -39,7 +44,7 @@ export async function signIn(page: Page, person: TestPerson) {
 			localStorage.setItem('push_prompt_settled', 'true');
 			localStorage.setItem('ql_dismissed_experiments', '["calls","weekly-digest"]');
 		},
-		{ token, user: null }
+		{ token: Authorization.replace('Bearer ', ''), user: null }
 	);
 }
 
@@ -48,13 +53,6 @@ export async function mailedLink(request: APIRequestContext, email: string): Pro
 	const answer = await request.get('/local/mail', { params: { to: email } });
 	const { pathname, search } = new URL((await answer.json())[0].link);
 	return pathname + search;
-}
-
-/** Walks through the login page. */
-export async function logIn(page: Page, username: string, password: string) {
-	await page.getByLabel('Username').fill(username);
-	await page.getByLabel('Password', { exact: true }).fill(password);
-	await page.getByRole('button', { name: 'Sign in' }).click();
 }
 
 type Fixtures = {
