@@ -13,15 +13,15 @@ const scriptHosts = (process.env.SCRIPT_HOSTS ?? '')
 const firstPage = [
 	'/kit/src/runtime/client/client.js',
 	'/src/hooks.client.ts',
-	'/src/routes/+layout.svelte',
-	'/src/routes/+error.svelte',
-	'/src/routes/(accounts)/login/+page.svelte'
+	'/src/routes/+layout.',
+	'/src/routes/+error.',
+	'/src/routes/(accounts)/login/+page.'
 ];
 
 const groups = [
 	// The start script sets the page's settings, which the other modules read as they load
 	{ name: 'start', test: /\/kit\/src\/runtime\/client\/payload\.js$|vite\/preload-helper/ },
-	{ name: 'first', test: (id: string) => firstPage.some((end) => id.endsWith(end)) },
+	{ name: 'first', test: (id: string) => firstPage.some((part) => id.includes(part)) },
 	// Icons and the like, each smaller than the request for it would be
 	{ name: 'small', maxModuleSize: 1500, minShareCount: 4 }
 ];

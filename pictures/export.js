@@ -95,7 +95,7 @@ const pictures = [
 	['logoFooter.png', wordmark, 400, 120],
 	['flag.png', glyph(flag, '#8c94a8'), 48],
 	['flagActive.png', glyph(flag, '#fbbf24', '#fbbf24'), 48],
-	['checkbox.png', glyph('<rect x="3" y="3" width="18" height="18" rx="5"/>', '#5b6377'), 72],
+	['checkbox.png', glyph('<rect x="3" y="3" width="18" height="18" rx="5"/>', '#626b8a'), 72],
 	[
 		'checkboxActive.png',
 		glyph(
