@@ -14,14 +14,11 @@ type TeamsData = {
 	/** An empty list is somebody about whom nothing is known; null when not even that is sure */
 	currentUser: User | [] | null;
 	error?: string;
-	/** Whose request this answers */
-	userId: string | null;
 };
 
 const nobody = { people: [], notifications: [], teams: [], currentUser: null };
 
-export const load: PageLoad = async (): Promise<TeamsData> => {
-	const { userId } = authStore;
+async function findTeams(): Promise<TeamsData> {
 	try {
 		const [currentUser, people, notifications, teams] = await Promise.all([
 			fetchCurrentUser().catch((error) => {
@@ -32,10 +29,16 @@ export const load: PageLoad = async (): Promise<TeamsData> => {
 			fetchNotifications(),
 			fetchTeams()
 		]);
-		if (!currentUser && people.length === 0) return { ...nobody, userId };
-		return { people, notifications, teams, currentUser, userId };
+		if (!currentUser && people.length === 0) return nobody;
+		return { people, notifications, teams, currentUser };
 	} catch (error) {
 		console.error('Error in load function:', error);
-		return { ...nobody, error: 'Could not load data.', userId };
+		return { ...nobody, error: 'Could not load data.' };
 	}
-};
+}
+
+export const load: PageLoad = () => ({
+	found: findTeams(),
+	/** Whose request this is */
+	userId: authStore.userId
+});

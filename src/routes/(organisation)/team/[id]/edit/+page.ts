@@ -1,7 +1,9 @@
 import { error } from '@sveltejs/kit';
 import { fetchFromBackend } from '#lib/api/named.ts';
 import { path } from '#lib/api/path.ts';
+import { underWay } from '#lib/api/under-way.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import type { User } from '#lib/auth/user.ts';
 import { fetchNotifications, type AppNotification } from '#lib/notifications/notifications.ts';
 import { fetchPeople } from '#lib/organisation/person-requests.ts';
 import type { Person } from '#lib/organisation/person.ts';
@@ -14,9 +16,9 @@ type TeamEditData = {
 	teamMembers: TeamMember[];
 	people: Person[];
 	notifications: AppNotification[];
-	authenticated: boolean;
-	teamId: string;
 };
+
+const nobody = { team: null, teamMedia: [], teamMembers: [], people: [], notifications: [] };
 
 /** What can't be read is missing; only a team has to be there. */
 function orNothing(failure: unknown): [] {
@@ -30,37 +32,25 @@ async function notificationsOf(userId: number | undefined): Promise<AppNotificat
 	return [];
 }
 
-export const load: PageLoad = async ({
-	params: { id: teamId },
-	depends
-}): Promise<TeamEditData> => {
-	depends('app:auth');
-	const { user } = authStore;
-	if (!user)
-		return {
-			team: null,
-			teamMedia: [],
-			teamMembers: [],
-			people: [],
-			notifications: [],
-			authenticated: false,
-			teamId
-		};
+async function findTeam(id: string, user: User): Promise<TeamEditData> {
 	const [team, teamMedia, roster, people, notifications] = await Promise.all([
-		fetchFromBackend<Team>(path`teams/${teamId}`).catch(orNothing),
-		fetchFromBackend<unknown[]>(path`teams/${teamId}/media`).catch(orNothing),
-		fetchFromBackend<TeamRoster>(path`teams/${teamId}/members`).catch(orNothing),
+		fetchFromBackend<Team>(path`teams/${id}`).catch(orNothing),
+		fetchFromBackend<unknown[]>(path`teams/${id}/media`).catch(orNothing),
+		fetchFromBackend<TeamRoster>(path`teams/${id}/members`).catch(orNothing),
 		fetchPeople().catch(orNothing),
 		notificationsOf(user.id)
 	]);
 	if (!team || Array.isArray(team)) error(404, 'Team not found');
+	const teamMembers = Array.isArray(roster) ? [] : (roster.members ?? []);
+	return { team, teamMedia, teamMembers, people, notifications };
+}
+
+export const load: PageLoad = ({ params: { id: teamId }, depends }) => {
+	depends('app:auth');
+	const { user } = authStore;
 	return {
-		team,
-		teamMedia,
-		teamMembers: Array.isArray(roster) ? [] : (roster.members ?? []),
-		people,
-		notifications,
-		authenticated: true,
+		found: underWay(user ? findTeam(teamId, user) : Promise.resolve(nobody)),
+		authenticated: !!user,
 		teamId
 	};
 };
