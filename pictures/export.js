@@ -65,7 +65,7 @@ const source = (paths) =>
 			<stop stop-color="#2c2752"/><stop offset="1" stop-color="#211e3f"/>
 		</linearGradient>
 		<rect width="48" height="48" rx="13" fill="url(#ground)"/>
-		<g transform="translate(12 12)" fill="none" stroke="#c4bbff" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round">${paths}</g>`
+		<g transform="translate(9.6 9.6) scale(1.2)" fill="none" stroke="#c4bbff" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round">${paths}</g>`
 	);
 
 const step = (number, isReached) =>

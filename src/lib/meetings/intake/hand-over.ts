@@ -19,9 +19,10 @@ export function handOver({ meeting_id, document_id, uuid }: MediaUploadResult): 
 	return id ? path`/meeting/${id}` : '/meeting-card';
 }
 
-/** The last upload: by its public id, else by the number of its document. */
-export const lastUpload = () => local.get('documentUuid') || local.get('lastDocumentId');
-
+export const lastUploadUuid = () => local.get('documentUuid');
 export const keepUploadUuid = (uuid: string) => local.set('documentUuid', uuid);
+
+/** Names the last upload in questions about it. */
+export const lastUpload = () => lastUploadUuid() || local.get('lastDocumentId');
 
 export const lastUploadSource = () => local.get('processingType') ?? 'import';
