@@ -12,6 +12,8 @@ import type { SourceId } from './sources.ts';
 export class NewMeeting {
 	/** 1 the source, 2 the settings, 3 the source's own work */
 	step = $state(1);
+	/** Told to what a step leaves behind; a component that goes no longer sees the new step */
+	hasSteppedBack = false;
 	source = $state<SourceId>();
 	isTeam = $state(false);
 	selectedTeam = $state('');
@@ -51,6 +53,11 @@ export class NewMeeting {
 		this.step = 2;
 	}
 
+	stepBack(step: number) {
+		this.hasSteppedBack = true;
+		this.step = step;
+	}
+
 	chooseVisibility(isTeam: boolean) {
 		this.isTeam = isTeam;
 		if (!isTeam) this.selectedTeam = '';
@@ -62,8 +69,12 @@ export class NewMeeting {
 	}
 
 	startProcess() {
-		if (this.source === 'record-online') this.isSettingUp = true;
-		else this.step = 3;
+		if (this.source === 'record-online') {
+			this.isSettingUp = true;
+			return;
+		}
+		this.hasSteppedBack = false;
+		this.step = 3;
 	}
 
 	endSetUp() {
