@@ -7,22 +7,9 @@ import {
 	type AndroidRecorder,
 	type NativeRecording
 } from './android-recorder.ts';
-import { chunkedUploadUrl, uploadAsOne } from './media-upload.ts';
+import { uploadAsOne } from './media-upload.ts';
+import { isWaiting, orphanUrl, type PendingUpload } from './pending-upload.ts';
 import { isRecordingGone, uploadNativeRecording } from './native-upload.ts';
-
-/** A recording on this phone that still has to reach the backend. */
-export type PendingUpload = NativeRecording & {
-	id: string;
-	/** Fixed for good, so that the backend takes it once however often it is sent */
-	uploadUrl: string;
-	/** Whose it is; entries of older versions belong to whoever is signed in */
-	userId?: string;
-	addedAt: number;
-	lastAttemptAt: number | null;
-	/** Failed ones */
-	attemptCount: number;
-	lastError: string | null;
-};
 
 type Surroundings = {
 	recorder: Pick<AndroidRecorder, 'getStatus' | 'listRecordings' | 'deleteRecording'>;
@@ -42,35 +29,6 @@ const OWNERS = 'recordingOwners';
 const DONE = null;
 
 export const MIN_BYTES = 1024;
-
-const FIRST_WAIT_MS = 30_000;
-const LONGEST_WAIT_MS = 15 * 60_000;
-
-/** The first failure may have been a moment without network. */
-function isWaiting({ attemptCount, lastAttemptAt }: PendingUpload, now: number): boolean {
-	if (lastAttemptAt === null || attemptCount < 2) return false;
-	const since = now - lastAttemptAt;
-	const wait = Math.min(FIRST_WAIT_MS * 2 ** (attemptCount - 1), LONGEST_WAIT_MS);
-	// Negative when the device's clock was set back meanwhile
-	return since >= 0 && since < wait;
-}
-
-function orphanUrl(fileName: string, now: number) {
-	const [, time] = /recording-(\d+)\.m4a$/.exec(fileName) ?? [];
-	const date =
-		time &&
-		new Date(Number(time)).toLocaleDateString('en-US', {
-			month: 'short',
-			day: 'numeric',
-			year: 'numeric'
-		});
-	return chunkedUploadUrl(`${now}_${fileName}`, {
-		title: date ? `Recovered Recording ${date}` : 'Recovered Recording',
-		description: 'Automatically recovered offline recording',
-		language: 'en',
-		meeting_type: 'private'
-	});
-}
 
 /**
  * The recordings on this phone that wait for their upload. Each belongs to the person who made it and

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { deferred } from '../../testing.ts';
-import { PendingUploads, type PendingUpload } from './pending-uploads.svelte.ts';
+import type { PendingUpload } from './pending-upload.ts';
+import { PendingUploads } from './pending-uploads.svelte.ts';
 
 type File = { path: string; fileName: string; sizeBytes: number };
 

@@ -35,13 +35,10 @@ type Device = { id: string; label: string };
 
 /** Records microphone, camera and screen with what the browser has. */
 export class BrowserRecorder {
-	voice = $state(false);
-	camera = $state(false);
-	screen = $state(false);
-	microphoneId = $state('');
-	cameraId = $state('');
-	/** Empty or "screen" */
-	screenChoice = $state('');
+	/** Each with the chosen device; a chosen screen is "screen" */
+	readonly voice = $state({ isOn: false, id: '' });
+	readonly camera = $state({ isOn: false, id: '' });
+	readonly screen = $state({ isOn: false, id: '' });
 	microphones = $state.raw<Device[]>([]);
 	cameras = $state.raw<Device[]>([]);
 
@@ -51,9 +48,9 @@ export class BrowserRecorder {
 	error = $state('');
 	readonly clock = new Stopwatch();
 
-	readonly #hasCamera = $derived(this.camera && !!this.cameraId);
-	readonly #hasScreen = $derived(this.screen && !!this.screenChoice);
-	readonly canStart = $derived(this.voice || this.#hasCamera || this.#hasScreen);
+	readonly #hasCamera = $derived(this.camera.isOn && !!this.camera.id);
+	readonly #hasScreen = $derived(this.screen.isOn && !!this.screen.id);
+	readonly canStart = $derived(this.voice.isOn || this.#hasCamera || this.#hasScreen);
 
 	#hasLeft = false;
 	#isUnwanted = false;
@@ -79,7 +76,7 @@ export class BrowserRecorder {
 		} catch (error) {
 			console.warn('The devices are unknown:', error);
 		}
-		if (this.microphones.length === 1) this.microphoneId ||= this.microphones[0]!.id;
+		if (this.microphones.length === 1) this.voice.id ||= this.microphones[0]!.id;
 	}
 
 	/** Takes up what a page that went in the middle has left. */
@@ -112,11 +109,11 @@ export class BrowserRecorder {
 			if (this.#hasScreen)
 				streams.push(await navigator.mediaDevices.getDisplayMedia({ video: true }));
 			await this.findDevices();
-			if (this.voice) {
-				this.microphoneId ||= this.microphones[0]?.id ?? '';
-				streams.push(await openMicrophone(this.microphoneId || UNNAMED));
+			if (this.voice.isOn) {
+				this.voice.id ||= this.microphones[0]?.id ?? '';
+				streams.push(await openMicrophone(this.voice.id || UNNAMED));
 			}
-			if (this.#hasCamera) streams.push(await openCamera(this.cameraId));
+			if (this.#hasCamera) streams.push(await openCamera(this.camera.id));
 			if (this.#hasLeft) return end.abort();
 			await this.#record(streams, end);
 		} catch (error) {
