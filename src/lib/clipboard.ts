@@ -1,21 +1,3 @@
-/** Where the clipboard itself is out of reach, as on a plain-http page of the house's network. */
-function copySelected(text: string): boolean {
-	const before = document.activeElement as HTMLElement | null;
-	const field = document.createElement('textarea');
-	field.value = text;
-	field.className = 'fixed opacity-0';
-	document.body.append(field);
-	field.select();
-	try {
-		return document.execCommand('copy');
-	} catch {
-		return false;
-	} finally {
-		field.remove();
-		before?.focus({ preventScroll: true });
-	}
-}
-
 /** Answers whether the text is in the clipboard now: browsers refuse it without a tap or a permission. */
 export async function copyText(text: string): Promise<boolean> {
 	try {
