@@ -82,7 +82,7 @@ test('what the assistant left is used, and a teammate reads who said what', asyn
 	await app.goto(`/tasks/${id}`);
 
 	await main.getByRole('button', { name: '→ Make subtasks' }).click();
-	await expect(main.getByText('Hand it over', { exact: true })).toBeVisible();
+	await expect(main.getByLabel('Status of subtask Hand it over')).toBeVisible();
 	await main.getByRole('button', { name: 'Expand to full view' }).click();
 	await app.getByRole('dialog').getByRole('button', { name: 'Reject' }).click();
 	await expect(main.getByText('Rejected', { exact: true })).toBeVisible();

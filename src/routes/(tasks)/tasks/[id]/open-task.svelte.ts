@@ -32,6 +32,8 @@ export class OpenTask {
 	/** What the page's one banner says */
 	error = $state('');
 	hasMore = $state(true);
+	/** The conversation has been read since the page opened */
+	hasRead = $state(false);
 	/** For changes that must not overtake each other */
 	readonly changes = new InTurn();
 	#running = $state(0);
@@ -111,7 +113,11 @@ export class OpenTask {
 	}
 
 	/** The page of the conversation that begins at the offset; null when the task is gone. */
-	async #read(offset: number, failure: string): Promise<TaskWorkflow | null | undefined> {
+	async #read(
+		offset: number,
+		failure: string,
+		isQuiet = false
+	): Promise<TaskWorkflow | null | undefined> {
 		const turn = ++this.#reads;
 		const isLatest = () => turn === this.#reads;
 		let answer: TaskWorkflow | null | undefined;
@@ -123,19 +129,20 @@ export class OpenTask {
 				answer = await this.#fetch(this.id, offset);
 			} while (isLatest() && seen !== this.#changeCount);
 		};
-		await this.during(read, (problem) => {
+		await this[isQuiet ? 'attempt' : 'during'](read, (problem) => {
 			answer = problem instanceof ApiError && problem.status === 404 ? null : undefined;
 			if (answer === undefined && isLatest()) this.error = failure;
 		});
 		return isLatest() ? answer : undefined;
 	}
 
-	#take({ task, checklist_items, flow_items = [] }: TaskWorkflow, earlier: FlowItem[]) {
+	#take({ task, checklist_items, flow_items }: TaskWorkflow, earlier: FlowItem[]) {
+		const entries = flow_items ?? [];
 		this.task = task ?? this.task;
 		this.subtasks = checklist_items ?? this.subtasks;
-		this.entries = inOrder([...earlier, ...flow_items]);
-		this.#offset += flow_items.length;
-		this.hasMore = flow_items.length === PAGE_SIZE;
+		this.entries = inOrder([...earlier, ...entries]);
+		this.#offset += entries.length;
+		this.hasMore = entries.length === PAGE_SIZE;
 	}
 
 	/** Reads the next older page, or begins again with the newest. */
@@ -145,7 +152,9 @@ export class OpenTask {
 			this.hasMore = true;
 		}
 		if (!this.hasMore) return;
-		const answer = await this.#read(this.#offset, 'Failed to load more updates');
+		// Most of it is there already: a slow backend needn't keep anybody from working
+		const answer = await this.#read(this.#offset, 'Failed to load more updates', reset);
+		this.hasRead = true;
 		if (answer) this.#take(answer, reset ? [] : this.entries);
 		else if (answer === null) this.hasMore = false;
 	}

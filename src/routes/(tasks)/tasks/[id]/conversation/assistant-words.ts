@@ -18,7 +18,7 @@ export function actionLabel({ action_type, parameters }: PendingAction): string 
 		case 'draft':
 			return `Draft: ${type || 'content'}`;
 		default:
-			return inWords(action_type ?? '');
+			return inWords(action_type || 'action');
 	}
 }
 

@@ -84,50 +84,41 @@ export class AssistantWork {
 			'Failed to regenerate draft'
 		);
 
-	#handleArtifact(artifact_id: Id, event: string, work: () => Promise<unknown>, failure: string) {
-		return this.#handle(async () => {
-			await work();
-			track(event, { artifact_id });
-		}, failure);
-	}
+	#answerArtifact =
+		(
+			event: string,
+			failure: string,
+			send: (taskId: number, artifactId: Id, content: string) => Promise<unknown>
+		) =>
+		({ artifactId, content = '' }: { artifactId: Id; content?: string }) =>
+			this.#handle(async () => {
+				await send(this.#open.id, artifactId, content);
+				track(event, { artifact_id: artifactId });
+			}, failure);
 
 	/** By the names of what the artifact's card reports */
 	readonly artifactActions = {
-		edit: ({ artifactId, content }: { artifactId: Id; content: string }) =>
-			this.#handleArtifact(
-				artifactId,
-				'artifact_edit',
-				() => this.#backend.editArtifact(this.#open.id, artifactId, content),
-				'Failed to save artifact changes'
-			),
-		accept: ({ artifactId }: { artifactId: Id }) =>
-			this.#handleArtifact(
-				artifactId,
-				'artifact_accept',
-				() => this.#backend.handleArtifact(this.#open.id, artifactId, 'accept'),
-				'Failed to accept artifact'
-			),
-		reject: ({ artifactId }: { artifactId: Id }) =>
-			this.#handleArtifact(
-				artifactId,
-				'artifact_reject',
-				() => this.#backend.handleArtifact(this.#open.id, artifactId, 'reject'),
-				'Failed to reject artifact'
-			),
-		regenerate: ({ artifactId }: { artifactId: Id }) =>
-			this.#handleArtifact(
-				artifactId,
-				'artifact_regenerate',
-				() => this.#backend.regenerateArtifact(this.#open.id),
-				'Failed to regenerate artifact'
-			),
-		convertToSubtasks: ({ artifactId }: { artifactId: Id }) =>
-			this.#handleArtifact(
-				artifactId,
-				'artifact_convert_subtasks',
-				() => this.#backend.handleArtifact(this.#open.id, artifactId, 'convert-to-subtasks'),
-				'Failed to convert plan to subtasks'
-			)
+		edit: this.#answerArtifact(
+			'artifact_edit',
+			'Failed to save artifact changes',
+			(task, id, content) => this.#backend.editArtifact(task, id, content)
+		),
+		accept: this.#answerArtifact('artifact_accept', 'Failed to accept artifact', (task, id) =>
+			this.#backend.handleArtifact(task, id, 'accept')
+		),
+		reject: this.#answerArtifact('artifact_reject', 'Failed to reject artifact', (task, id) =>
+			this.#backend.handleArtifact(task, id, 'reject')
+		),
+		regenerate: this.#answerArtifact(
+			'artifact_regenerate',
+			'Failed to regenerate artifact',
+			(task) => this.#backend.regenerateArtifact(task)
+		),
+		convertToSubtasks: this.#answerArtifact(
+			'artifact_convert_subtasks',
+			'Failed to convert plan to subtasks',
+			(task, id) => this.#backend.handleArtifact(task, id, 'convert-to-subtasks')
+		)
 	};
 
 	async execute({ action_type, parameters }: PendingAction) {

@@ -23,11 +23,8 @@ export class TaskEnding {
 	#backend: typeof backend;
 	#leave: (address: string) => void;
 
-	constructor(
-		open: OpenTask,
-		requests = backend,
-		leave = (address: string) => location.assign(address)
-	) {
+	/** `leave` opens the page that follows. */
+	constructor(open: OpenTask, leave: (address: string) => void, requests = backend) {
 		this.#open = open;
 		this.#backend = requests;
 		this.#leave = leave;
