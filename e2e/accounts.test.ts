@@ -34,6 +34,9 @@ test('an invited person gets an account of their own on a device that somebody e
 	await app.getByLabel('Username').fill(username);
 	await app.getByRole('button', { name: 'Complete setup' }).click();
 	await expect(app.getByRole('status')).toHaveText('Account setup complete! Please log in.');
+	await app.goBack();
+	await expect(app).not.toHaveURL(/signup/);
+	await app.goForward();
 	await logIn(app, username, 'Morning7');
 	await expect(app).toHaveURL('/onboarding');
 
@@ -83,10 +86,14 @@ test.describe('a new address', () => {
 
 	test('is verified by its link, once, whoever is signed in', async ({ page, person, request }) => {
 		const link = await mailedLink(request, `${person.username}@quillora.test`);
+		await page.goto('/forgot-password');
 		await page.goto(link);
 		await expect(page.getByRole('heading', { name: 'Email verified' })).toBeVisible();
 		await expect(page.getByText('Redirecting to login in 3s.')).toBeVisible();
 		await expect(page).toHaveURL(/\/login\?message=/);
+		await page.goBack();
+		await expect(page).toHaveURL('/forgot-password');
+		await page.goForward();
 		await logIn(page, person.username, person.password);
 		await expect(page).toHaveURL('/');
 
@@ -104,9 +111,13 @@ test.describe('a new address', () => {
 		person,
 		request
 	}) => {
-		await page.addInitScript(() => localStorage.setItem('forceSW', 'true'));
+		await page.addInitScript(() => {
+			localStorage.setItem('forceSW', 'true');
+			Object.assign(window, { isReloaded: !!navigator.serviceWorker.controller });
+		});
 		await page.goto(await mailedLink(request, `${person.username}@quillora.test`));
-		await page.waitForFunction(() => navigator.serviceWorker.controller);
+		// A browser whose tab is closed in the middle of the reload may hang
+		await page.waitForFunction(() => 'isReloaded' in window && window.isReloaded);
 		await expect(page.getByRole('status')).toHaveText('Email verified. You can log in now.');
 	});
 });

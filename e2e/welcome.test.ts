@@ -119,6 +119,7 @@ test.describe('somebody new', () => {
 		await page.unroute('**/commit');
 		await button(page, 'Schedule for tomorrow').click();
 		await expect(page.getByText('Your first task has been created.')).toBeVisible();
+		await page.reload();
 
 		await button(page, 'Skip for now').click();
 		await page.route('**/complete-onboarding', (route) => route.fulfill({ status: 500 }));
