@@ -25,6 +25,13 @@ test('a task is worked on: refused changes go back, a screenshot waits until it 
 	await app.goto(`/tasks/${id}`);
 	await expect(main.getByText('Nothing logged yet')).toBeVisible();
 
+	await main.getByRole('button', { name: "Edit this task's title" }).click();
+	await main.getByLabel('Task notes').fill('She is **back** on Monday');
+	await app.reload();
+	await expect(main.getByLabel('Task notes')).toHaveValue('She is **back** on Monday');
+	await main.getByRole('button', { name: 'Save', exact: true }).click();
+	await expect(main.getByText('She is back on Monday')).toBeVisible();
+
 	await main.getByLabel('New subtask').fill('Find her number');
 	await main.getByLabel('New subtask').press('Enter');
 	await main.getByLabel('New subtask').fill('Ask Bo instead');

@@ -4,8 +4,8 @@ import type { TaskDetails } from './details/task-details.svelte.ts';
 type Kept = { title?: string; notes?: string; text?: string };
 
 /** What was typed on the page and isn't sent yet, as one text; empty when there is nothing. */
-export function readUnsaved({ isEditing, title, notes }: TaskDetails, { text }: Conversation) {
-	const kept: Kept = { ...(isEditing && { title, notes }), ...(text.trim() && { text }) };
+export function readUnsaved({ isEdited, title, notes }: TaskDetails, { text }: Conversation) {
+	const kept: Kept = { ...(isEdited && { title, notes }), ...(text.trim() && { text }) };
 	return Object.keys(kept).length ? JSON.stringify(kept) : '';
 }
 

@@ -54,7 +54,7 @@ export class AttachmentList {
 		if (!files.length || taskId === undefined) return [];
 		this.error = '';
 		const created: TaskAttachment[] = [];
-		const release = holdReload('task attachments');
+		const release = holdReload('upload');
 		for (const file of files) {
 			this.uploads++;
 			try {

@@ -122,6 +122,12 @@ export class TaskDetails {
 		if (isSaved) track('task_due_date_update', { due_date });
 	}
 
+	get isEdited() {
+		const { title, description } = this.#open.task;
+		const isChanged = this.title !== (title ?? '') || this.notes !== (description ?? '');
+		return this.isEditing && isChanged;
+	}
+
 	edit = () => {
 		if (this.isEditing) return;
 		this.title = this.#open.task.title ?? '';
