@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, logIn, mailedLink, test } from './test.ts';
+import { addPerson, expect, logIn, mailedLink, test } from './test.ts';
 
 const storedAuth = (page: Page) => page.evaluate(() => localStorage.getItem('auth'));
 
@@ -9,7 +9,7 @@ test('an invited person gets an account of their own on a device that somebody e
 	request
 }) => {
 	const email = `new-${person.username}@quillora.test`;
-	await request.post('/local/users', { data: { username: email, awaits: 'completion' } });
+	await addPerson(request, { username: email, awaits: 'completion' });
 	const link = await mailedLink(request, email);
 	await app.goto(link);
 	await expect(app.getByLabel('Email')).toHaveValue(email);
@@ -37,7 +37,7 @@ test('an invited person gets an account of their own on a device that somebody e
 	await app.goBack();
 	await expect(app).not.toHaveURL(/signup/);
 	await app.goForward();
-	await logIn(app, username, 'Morning7');
+	await logIn(app, { username, password: 'Morning7' });
 	await expect(app).toHaveURL('/onboarding');
 
 	await app.goto('/user-profile');
@@ -77,7 +77,7 @@ test('a forgotten password is replaced, and the link works once', async ({
 	await choosePassword();
 	await app.getByRole('alert').getByRole('link', { name: 'Send me a new reset link' }).click();
 	await app.getByRole('link', { name: 'Back to sign in' }).click();
-	await logIn(app, person.username, 'Evening8');
+	await logIn(app, { ...person, password: 'Evening8' });
 	await expect(app).toHaveURL('/');
 });
 
@@ -94,7 +94,7 @@ test.describe('a new address', () => {
 		await page.goBack();
 		await expect(page).toHaveURL('/forgot-password');
 		await page.goForward();
-		await logIn(page, person.username, person.password);
+		await logIn(page, person);
 		await expect(page).toHaveURL('/');
 
 		const signedIn = await storedAuth(page);

@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import type { Atom } from '../src/lib/capture/atoms/atom.ts';
-import { expect, signIn, test, type TestPerson } from './test.ts';
+import { addPerson, expect, signIn, test, type TestPerson } from './test.ts';
 
 type Seen = { name: string; detail: Record<string, unknown> };
 type Watched = Window & { seen: Seen[]; controlled: boolean };
@@ -141,7 +141,7 @@ test('captures made offline wait for their own user', async ({ app, context, per
 	expect(kept[0]!.audio).toMatch(/^data:audio\/webm.*;base64,/);
 	expect(JSON.stringify(kept)).not.toContain('Bearer');
 
-	const somebodyElse = await (await request.post('/local/users')).json();
+	const somebodyElse = await addPerson(request);
 	await signInOffline(app, somebodyElse);
 	await context.setOffline(false);
 	await app.waitForTimeout(1000);
