@@ -46,6 +46,11 @@ export function formatTime(time: Date | string | null | undefined, style: TimeSt
 	return formatFor(style).format(isDay ? new Date(`${time}T00:00`) : date);
 }
 
+const plain = new Intl.DateTimeFormat('en-GB');
+
+/** 05/03/2026, wherever somebody is */
+export const plainDate = (date: Date): string => plain.format(date);
+
 type AgeStyle = {
 	/** What follows the number, such as " ago" */
 	suffix?: string;
