@@ -15,6 +15,9 @@ test.describe('with many meetings', () => {
 		}
 		await scrollTo(3000);
 		const card = box.getByRole('link', { name: 'Open Weekly round 2 (37)' });
+		await card.scrollIntoViewIfNeeded();
+		const left = await place();
+		expect(left).toBeGreaterThan(2000);
 		await card.click();
 		await expect(app.getByRole('heading', { name: 'Weekly round 2 (37)', level: 1 })).toBeVisible();
 
@@ -25,12 +28,12 @@ test.describe('with many meetings', () => {
 		});
 		await app.goBack();
 		await expect(card).toBeInViewport();
-		expect(await place()).toBe(3000);
+		expect(await place()).toBe(left);
 		const checked = app.waitForResponse(/timeline\?.*cursor=/);
 		answer();
 		await checked;
 		await expect(app.getByText('60 in view')).toBeVisible();
-		expect(await place()).toBe(3000);
+		expect(await place()).toBe(left);
 	});
 
 	test('what is looked for stands in the address, and what was read is no longer new', async ({
