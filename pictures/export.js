@@ -45,6 +45,7 @@ const glyph = (paths, colour, fill = 'none') =>
 	);
 
 const flag = '<path d="M5 21V4c4-2.5 9 2.5 14 0v10c-5 2.5-10-2.5-14 0"/>';
+const funnel = '<path d="M3.5 5h17l-6.5 7.5V18l-4 2.5v-8z"/>';
 const microphone =
 	'<rect x="9" y="3" width="6" height="11" rx="3"/><path d="M5 11.5a7 7 0 0 0 14 0M12 18.5V21"/>';
 const calendar =
@@ -76,6 +77,12 @@ const team = svg(
 	<path d="M76 14v10M71 19h10M18 17v7M14.5 20.5h7" stroke="#fff" stroke-width="2.5" stroke-linecap="round"/>`
 );
 
+const person = svg(
+	36,
+	`<rect width="36" height="36" fill="#2b2560"/>
+	<g fill="#b3a8ff"><circle cx="18" cy="14" r="6"/><path d="M6 36a12 12 0 0 1 24 0z"/></g>`
+);
+
 const glow = svg(
 	100,
 	`<radialGradient id="glow">
@@ -95,6 +102,8 @@ const pictures = [
 	['logoFooter.png', wordmark, 400, 120],
 	['flag.png', glyph(flag, '#8c94a8'), 48],
 	['flagActive.png', glyph(flag, '#fbbf24', '#fbbf24'), 48],
+	['flagFilter.png', glyph(funnel, '#c3c9d8'), 72],
+	['flagFilterActive.png', glyph(funnel, '#fbbf24', '#fbbf24'), 72],
 	['checkbox.png', glyph('<rect x="3" y="3" width="18" height="18" rx="5"/>', '#5b6377'), 72],
 	[
 		'checkboxActive.png',
@@ -122,6 +131,16 @@ const pictures = [
 		96
 	],
 	['x-icon.png', glyph('<path d="m6 6 12 12M18 6 6 18"/>', '#c3c9d8'), 48],
+	[
+		'emoji.png',
+		glyph(
+			'<circle cx="12" cy="12" r="9"/><path d="M8.5 14.5a4.5 4.5 0 0 0 7 0M9 9.5v.01M15 9.5v.01"/>',
+			'#c3c9d8'
+		),
+		72
+	],
+	['send.png', glyph('<path d="M20.5 3.5 3.5 10l7 3.5 3.5 7zM20.5 3.5l-10 10"/>', '#c3c9d8'), 72],
+	['profilePicture.png', person, 108],
 	['warning.png', glyph('<path d="M12 4 2.8 19.5h18.4zM12 10v4.5M12 17.2v.01"/>', '#fbbf24'), 72],
 	['teamImage.png', team, 288],
 	['elipse-bg2.png', glow, 100]

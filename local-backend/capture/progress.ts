@@ -1,17 +1,10 @@
 import { Hono } from 'hono';
 import type { UserStats } from '../../src/lib/capture/capture.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { dayCounter } from '../days.ts';
+import { taskTable } from '../tasks/tasks.ts';
 import type { Person } from '../world.ts';
 import { capturesOf } from './captures.ts';
-import { atomTasks } from './commits.ts';
-
-const DAY_MS = 24 * 3600 * 1000;
-
-/** Numbers a day by the person's own calendar, so that neighbouring days differ by one. */
-function dayCounter({ timezone }: Person) {
-	const format = new Intl.DateTimeFormat('en-CA', { timeZone: timezone });
-	return (time: number | string) => Date.parse(format.format(new Date(time))) / DAY_MS;
-}
 
 /** Streaks of days with a capture; the current one still counts when today has none yet. */
 export function streaks(days: number[], today: number) {
@@ -30,7 +23,9 @@ function statsOf(person: Person): UserStats {
 	const captures = capturesOf(person);
 	const voice = captures.filter((capture) => capture.mode === 'voice').length;
 	const withTask = new Set(
-		atomTasks.list((task) => task.user_id === person.id).map((task) => String(task.atom_id))
+		taskTable
+			.list((task) => task.user_id === person.id)
+			.map((task) => String(task.source_trace?.atom_id))
 	);
 	const committed = captures.filter((capture) =>
 		capture.atom_ids.some((id) => withTask.has(id))

@@ -36,6 +36,8 @@ export function addDocument(
 	});
 }
 
+export const documentRecord = ({ user_id: _owner, ...document }: DocumentRow): Document => document;
+
 /** A document as lists show it, without its text. */
 export const documentSummary = ({ content_markdown: _text, ...document }: DocumentRow): Document =>
 	document;

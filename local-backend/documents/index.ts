@@ -2,10 +2,10 @@ import { Hono } from 'hono';
 import * as v from 'valibot';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { openProjectFor } from '../organisation/projects.ts';
-import { bodyOf } from '../request.ts';
+import { bodyOf, refuse } from '../request.ts';
 import { searchable } from '../search.ts';
 import { contracts } from './contracts.ts';
-import { addDocument, documentTable, seesDocument } from './documents.ts';
+import { addDocument, documentRecord, documentTable, seesDocument } from './documents.ts';
 import './samples.ts';
 
 searchable((person) =>
@@ -34,6 +34,11 @@ documents.post('/api/v1/documents', signedIn, async (c) => {
 	const person = c.get('person');
 	const { initial_content: content_markdown, ...details } = await bodyOf(c, newDocument);
 	if (details.project_id !== null) openProjectFor(person, details.project_id);
-	const { user_id: _owner, ...record } = addDocument(person, { ...details, content_markdown });
-	return c.json(record, 201);
+	return c.json(documentRecord(addDocument(person, { ...details, content_markdown })), 201);
+});
+
+documents.get('/api/v1/documents/:id{\\d+}', signedIn, (c) => {
+	const document = documentTable.get(c.req.param('id'));
+	if (!document || !seesDocument(c.get('person'), document)) return refuse(404, 'No such document');
+	return c.json(documentRecord(document));
 });

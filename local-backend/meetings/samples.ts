@@ -141,7 +141,8 @@ onNewOrganisation((founder) => {
 		fallback_used: true,
 		fallback_reason: 'The model that was asked first took too long.'
 	});
-	makeTask(founder, kickoff, writeUpFor(kickoff).points[0]!);
+	// Whoever has never captured anything has nothing to do yet
+	if (founder.has_captured_before) makeTask(founder, kickoff, writeUpFor(kickoff).points[0]!);
 	addContract(founder, {
 		title: 'Website for Holm Coffee',
 		contract_type: 'service_agreement',

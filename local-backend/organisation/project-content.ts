@@ -2,7 +2,9 @@ import type { Project } from '../../src/lib/organisation/project.ts';
 import { atomRecord, atomTable } from '../capture/atoms.ts';
 import { documentSummary, documentTable } from '../documents/documents.ts';
 import { meetingSummary, meetingTable } from '../meetings/meetings.ts';
-import { taskRecord, taskTable } from '../tasks/tasks.ts';
+import { taskRecord } from '../tasks/record.ts';
+import { isListed, taskTable } from '../tasks/tasks.ts';
+import type { Person } from '../world.ts';
 import { teamOfProject, type ProjectRow } from './projects.ts';
 
 const filedUnder =
@@ -14,7 +16,10 @@ const latestFirst = <Row>(rows: Row[], time: (row: Row) => string) =>
 	rows.sort((a, b) => Date.parse(time(b)) - Date.parse(time(a)));
 
 export const tasksIn = (project: ProjectRow) =>
-	latestFirst(taskTable.list(filedUnder(project)), (task) => task.created_at);
+	latestFirst(
+		taskTable.list(filedUnder(project)).filter((task) => !task.is_archived),
+		(task) => task.created_at
+	);
 
 export const meetingsIn = (project: ProjectRow) =>
 	latestFirst(meetingTable.list(filedUnder(project)), (meeting) => meeting.date);
@@ -29,8 +34,11 @@ export const atomsIn = (project: ProjectRow) =>
 	);
 
 /** The lists of a project by the last part of their address. */
-export const contentOf: Record<string, (project: ProjectRow) => unknown[]> = {
-	tasks: (project) => tasksIn(project).map(taskRecord),
+export const contentOf: Record<string, (project: ProjectRow, reader: Person) => unknown[]> = {
+	tasks: (project, reader) =>
+		tasksIn(project)
+			.filter((task) => isListed(reader, task))
+			.map(taskRecord),
 	meetings: (project) => meetingsIn(project).map(meetingSummary),
 	documents: (project) => documentsIn(project).map(documentSummary),
 	atoms: (project) => atomsIn(project).map(atomRecord)

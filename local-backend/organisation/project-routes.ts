@@ -144,6 +144,8 @@ projects.get('/api/v1/projects/:id/meeting-impacts', signedIn, (c) =>
 	c.json({ items: signalsFor(projectFor(c.get('person'), c.req.param('id'))) })
 );
 
-projects.get('/api/v1/projects/:id/:content{tasks|meetings|documents|atoms}', signedIn, (c) =>
-	c.json(contentOf[c.req.param('content')]!(projectFor(c.get('person'), c.req.param('id'))))
-);
+projects.get('/api/v1/projects/:id/:content{tasks|meetings|documents|atoms}', signedIn, (c) => {
+	const person = c.get('person');
+	const project = projectFor(person, c.req.param('id'));
+	return c.json(contentOf[c.req.param('content')]!(project, person));
+});

@@ -6,5 +6,5 @@ export function download(data: Blob | string, name: string, type = 'text/plain')
 	link.download = name;
 	link.click();
 	// The browser reads the address after the click has ended
-	setTimeout(() => URL.revokeObjectURL(url), 10_000);
+	setTimeout(() => URL.revokeObjectURL(url), 60_000);
 }

@@ -12,22 +12,38 @@ const styles = {
 	day: { day: 'numeric', month: 'short' },
 	/** 5 Mar 2026 */
 	date: { day: 'numeric', month: 'short', year: 'numeric' },
+	/** Thu, 5 Mar */
+	dayOfWeek: { weekday: 'short', day: 'numeric', month: 'short' },
+	/** Thursday */
+	weekday: { weekday: 'long' },
 	/** 14:05 */
 	clock: { hour: '2-digit', minute: '2-digit' },
 	/** 5 Mar, 14:05 */
 	moment: { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' }
 } satisfies Record<string, Intl.DateTimeFormatOptions>;
 
-export function formatTime(
-	time: Date | string | null | undefined,
-	style: keyof typeof styles
-): string {
+type TimeStyle = keyof typeof styles;
+
+/** Making one takes long enough to be felt in a list of thousands */
+const formats = new Map<TimeStyle, Intl.DateTimeFormat>();
+let offset: number;
+
+function formatFor(style: TimeStyle): Intl.DateTimeFormat {
+	const here = new Date().getTimezoneOffset();
+	// Each keeps to the time zone that it was made in
+	if (here !== offset) formats.clear();
+	offset = here;
+	const format = formats.get(style) ?? new Intl.DateTimeFormat(undefined, styles[style]);
+	formats.set(style, format);
+	return format;
+}
+
+export function formatTime(time: Date | string | null | undefined, style: TimeStyle): string {
 	const date = time instanceof Date ? time : parseTime(time);
 	if (!date) return '';
 	// A day without a time is the same day everywhere
 	const isDay = typeof time === 'string' && /^\d+-\d+-\d+$/.test(time);
-	const timeZone = isDay ? 'UTC' : undefined;
-	return new Intl.DateTimeFormat(undefined, { ...styles[style], timeZone }).format(date);
+	return formatFor(style).format(isDay ? new Date(`${time}T00:00`) : date);
 }
 
 type AgeStyle = {

@@ -1,4 +1,15 @@
-export type TaskPriority = 'lowest' | 'low' | 'medium' | 'high' | 'highest';
+import { parseTime } from '../time.ts';
+
+/** In the order of their rank */
+export const taskPriorities = [
+	{ value: 'lowest', label: 'Lowest' },
+	{ value: 'low', label: 'Low' },
+	{ value: 'medium', label: 'Medium' },
+	{ value: 'high', label: 'High' },
+	{ value: 'highest', label: 'Highest' }
+] as const;
+
+export type TaskPriority = (typeof taskPriorities)[number]['value'];
 
 /** Where a task came from. */
 export type SourceTrace = {
@@ -56,3 +67,33 @@ export type Task = {
 	next_check_in_at?: string | null;
 	check_in_reason?: string | null;
 };
+
+type Provenance = Partial<
+	Pick<Task, 'priority' | 'priority_set_by_user' | 'ai_generated' | 'flagged_set_by_user'>
+>;
+
+/** The assistant gives every task "medium", which says nothing until a person picks a level. */
+export function isPriorityUnset(task: Provenance): boolean {
+	if (!task.priority) return true;
+	return !task.priority_set_by_user && task.ai_generated === true && task.priority === 'medium';
+}
+
+/** What stands on a task that was written by hand is its author's choice. */
+export const isPrioritySetByUser = (task: Provenance) =>
+	!isPriorityUnset(task) && (task.priority_set_by_user === true || !task.ai_generated);
+
+export const isFlaggedByUser = (task: Provenance) =>
+	task.flagged_set_by_user === true || !task.ai_generated;
+
+/** 1 for the lowest level; a priority that is unset or unknown has none. */
+export function priorityRank(task: Provenance): number | undefined {
+	if (isPriorityUnset(task)) return;
+	return taskPriorities.findIndex(({ value }) => value === task.priority) + 1 || undefined;
+}
+
+/** When somebody agreed to the task, in milliseconds. */
+export const sourceTime = ({
+	source_trace,
+	created_at
+}: Pick<Task, 'source_trace' | 'created_at'>) =>
+	(parseTime(source_trace?.occurred_at) ?? parseTime(created_at))?.getTime() ?? 0;

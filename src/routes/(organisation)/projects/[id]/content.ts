@@ -5,6 +5,7 @@ import type { Atom } from '#lib/capture/atoms/atom.ts';
 import type { Document } from '#lib/documents/document.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
 import type { Project } from '#lib/organisation/project.ts';
+import { dueTime } from '#lib/tasks/due.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import { formatTime } from '#lib/time.ts';
 import { taskCompletionPills, type Pill } from '#lib/ui/status-pills.ts';
@@ -70,7 +71,7 @@ export const contentTabs = {
 export type ContentKind = keyof typeof contentTabs;
 
 /** "Due 5 Mar 2026", or nothing without a day to tell */
-const dated = (word: string, time?: string | null) => {
+const dated = (word: string, time?: Date | string | null) => {
 	const day = formatTime(time, 'date');
 	return day && `${word} ${day}`;
 };
@@ -79,7 +80,7 @@ const taskItem = ({ id, title, completed, description, due_date }: Task): Conten
 	id,
 	title: title || 'Untitled task',
 	text: description,
-	note: dated('Due', due_date),
+	note: dated('Due', dueTime(due_date)),
 	pills: [taskCompletionPills[completed ? 'done' : 'not_done']],
 	href: path`/tasks/${id}`
 });

@@ -1,0 +1,17 @@
+import { apiClient } from '../../api/json.ts';
+import { detailOf } from '../../api/refusal.ts';
+
+type Options = { method?: 'GET' | 'POST' | 'PATCH'; body?: unknown };
+
+/** For the pages that show whatever a refusal says. Without a body none is sent. */
+export function requestJson<Answer>(
+	path: string,
+	{ method = 'GET', body = null }: Options = {}
+): Promise<Answer> {
+	const options = {
+		failure: ({ status }: Response, answer: { text: string; body: unknown }) =>
+			detailOf(answer.body) || `${method} ${path} failed: ${status} ${answer.text.slice(0, 200)}`
+	};
+	if (method === 'GET') return apiClient.get(path, options);
+	return apiClient[method === 'POST' ? 'post' : 'patch'](path, body, options);
+}
