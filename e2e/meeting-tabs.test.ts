@@ -92,7 +92,7 @@ test('a meeting stays with its team when only its title changes', async ({
 	await app.getByRole('button', { name: 'Remove Maja Holm' }).click();
 	await app.getByRole('button', { name: 'Save', exact: true }).click();
 	await expect(app.getByText('Maja Holm')).toHaveCount(0);
-	await expect(app.getByText('Jonas Weber', { exact: true })).toBeVisible();
+	await expect(app.getByRole('listitem').getByText('Jonas Weber')).toBeVisible();
 });
 
 test('a meeting is processed again with another template, and then deleted', async ({

@@ -9,6 +9,7 @@ export type SearchResult = {
 	title: string;
 	/** The part of the text that matches */
 	content: string;
+	score?: number;
 	metadata: {
 		created_at?: string;
 		/** The media document that a transcript segment or an action point lies in */

@@ -1,4 +1,5 @@
 import type { Meeting } from '#lib/meetings/meeting.ts';
+import { Playback } from '#lib/meetings/player/playback.svelte.ts';
 import { ActionPointList } from './action-points/action-point-list.svelte.ts';
 import { Analysis } from './analysis/analysis.svelte.ts';
 import { ArtifactReruns } from './artifact-reruns.svelte.ts';
@@ -9,8 +10,9 @@ import { MinutesGeneration } from './minutes/minutes-generation.svelte.ts';
 import { OpenMeeting } from './open-meeting.svelte.ts';
 import { Reprocessing } from './reprocessing.svelte.ts';
 import { MeetingSettings } from './settings/meeting-settings.svelte.ts';
-import { Playback } from './source/playback.svelte.ts';
-import { Transcript } from './source/transcript.svelte.ts';
+import { Recording } from './source/recording.svelte.ts';
+import { TrackRecording } from './source/track-recording.svelte.ts';
+import { Transcript } from './source/transcript/transcript.svelte.ts';
 import { SummaryEditor } from './summary/summary-editor.svelte.ts';
 
 export const tabs = [
@@ -35,6 +37,8 @@ export class MeetingPage {
 
 	readonly meeting: OpenMeeting;
 	readonly transcript: Transcript;
+	readonly recording: Recording;
+	readonly tracks: TrackRecording;
 	readonly playback = new Playback(() => (this.tab = 'source'));
 	readonly summary: SummaryEditor;
 	readonly actionPoints: ActionPointList;
@@ -50,6 +54,8 @@ export class MeetingPage {
 		const meeting = new OpenMeeting(id, record, { loadContent: () => this.#loadContent() });
 		this.meeting = meeting;
 		this.transcript = new Transcript(id);
+		this.recording = new Recording(meeting);
+		this.tracks = new TrackRecording(meeting);
 		this.summary = new SummaryEditor(meeting);
 		this.actionPoints = new ActionPointList(meeting, (request) => (this.confirming = request));
 		this.analysis = new Analysis(meeting);
@@ -72,11 +78,15 @@ export class MeetingPage {
 		};
 	}
 
-	#loadContent = () =>
-		Promise.all([
+	#loadContent = () => {
+		// The player says itself what it waits for
+		void this.recording.load();
+		void this.tracks.load();
+		return Promise.all([
 			this.transcript.load(),
 			this.analysis.load(),
 			this.actionPoints.load(),
 			this.contracts.check()
 		]);
+	};
 }
