@@ -5,19 +5,30 @@ const port = Number(process.env.E2E_PORT || 4174);
 // Names a server that runs already, such as the one with hot reloading
 const running = process.env.E2E_URL;
 
+/** One set for all journeys: each further one would start browsers of its own */
+const browserArgs = [
+	'--use-fake-device-for-media-stream',
+	'--use-fake-ui-for-media-stream',
+	'--auto-select-desktop-capture-source=Entire screen',
+	// The address bar's menus are pages themselves, and twice the work of the app's own. The list
+	// replaces Playwright's, of which the first two matter here.
+	'--disable-features=AvoidUnnecessaryBeforeUnloadCheckSync,PaintHolding,WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess'
+];
+
 export default defineConfig({
 	testDir: 'e2e',
 	fullyParallel: true,
 	forbidOnly: !!process.env.CI,
-	retries: process.env.CI ? 1 : 0,
-	workers: 4,
+	// For a busy machine; a test that needs it again and again is mended
+	retries: 1,
+	workers: '100%',
 	reporter: [['list']],
 	timeout: 60_000,
 	expect: { timeout: 10_000 },
 	use: {
 		baseURL: running ?? `http://localhost:${port}`,
-		launchOptions: { executablePath: findChromium() },
-		trace: 'retain-on-failure'
+		launchOptions: { executablePath: findChromium(), args: browserArgs },
+		trace: 'on-first-retry'
 	},
 	webServer: running
 		? undefined

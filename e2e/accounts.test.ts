@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, logIn, mailedLink, test } from './test.ts';
+import { addPerson, expect, logIn, mailedLink, test } from './test.ts';
 
 const storedAuth = (page: Page) => page.evaluate(() => localStorage.getItem('auth'));
 
@@ -9,7 +9,7 @@ test('an invited person gets an account of their own on a device that somebody e
 	request
 }) => {
 	const email = `new-${person.username}@quillora.test`;
-	await request.post('/local/users', { data: { username: email, awaits: 'completion' } });
+	await addPerson(request, { username: email, awaits: 'completion' });
 	const link = await mailedLink(request, email);
 	await app.goto(link);
 	await expect(app.getByLabel('Email')).toHaveValue(email);
@@ -34,7 +34,10 @@ test('an invited person gets an account of their own on a device that somebody e
 	await app.getByLabel('Username').fill(username);
 	await app.getByRole('button', { name: 'Complete setup' }).click();
 	await expect(app.getByRole('status')).toHaveText('Account setup complete! Please log in.');
-	await logIn(app, username, 'Morning7');
+	await app.goBack();
+	await expect(app).not.toHaveURL(/signup/);
+	await app.goForward();
+	await logIn(app, { username, password: 'Morning7' });
 	await expect(app).toHaveURL('/onboarding');
 
 	await app.goto('/user-profile');
@@ -74,7 +77,7 @@ test('a forgotten password is replaced, and the link works once', async ({
 	await choosePassword();
 	await app.getByRole('alert').getByRole('link', { name: 'Send me a new reset link' }).click();
 	await app.getByRole('link', { name: 'Back to sign in' }).click();
-	await logIn(app, person.username, 'Evening8');
+	await logIn(app, { ...person, password: 'Evening8' });
 	await expect(app).toHaveURL('/');
 });
 
@@ -83,11 +86,15 @@ test.describe('a new address', () => {
 
 	test('is verified by its link, once, whoever is signed in', async ({ page, person, request }) => {
 		const link = await mailedLink(request, `${person.username}@quillora.test`);
+		await page.goto('/forgot-password');
 		await page.goto(link);
 		await expect(page.getByRole('heading', { name: 'Email verified' })).toBeVisible();
 		await expect(page.getByText('Redirecting to login in 3s.')).toBeVisible();
 		await expect(page).toHaveURL(/\/login\?message=/);
-		await logIn(page, person.username, person.password);
+		await page.goBack();
+		await expect(page).toHaveURL('/forgot-password');
+		await page.goForward();
+		await logIn(page, person);
 		await expect(page).toHaveURL('/');
 
 		const signedIn = await storedAuth(page);
@@ -104,9 +111,13 @@ test.describe('a new address', () => {
 		person,
 		request
 	}) => {
-		await page.addInitScript(() => localStorage.setItem('forceSW', 'true'));
+		await page.addInitScript(() => {
+			localStorage.setItem('forceSW', 'true');
+			Object.assign(window, { isReloaded: !!navigator.serviceWorker.controller });
+		});
 		await page.goto(await mailedLink(request, `${person.username}@quillora.test`));
-		await page.waitForFunction(() => navigator.serviceWorker.controller);
+		// A browser whose tab is closed in the middle of the reload may hang
+		await page.waitForFunction(() => 'isReloaded' in window && window.isReloaded);
 		await expect(page.getByRole('status')).toHaveText('Email verified. You can log in now.');
 	});
 });

@@ -1,21 +1,13 @@
 import type { Page } from '@playwright/test';
-import { findChromium } from '../scripts/chromium.js';
-import { expect, signIn, test, type TestPerson } from './test.ts';
+import { addPerson, expect, headersOf, signIn, test, type TestPerson } from './test.ts';
 
 test.use({
-	permissions: ['microphone', 'camera'],
-	launchOptions: {
-		executablePath: findChromium(),
-		args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
-	}
+	permissions: ['microphone', 'camera']
 });
 
 /** Answers how to send requests in that person's name. */
-async function switchCallsOn(page: Page, { username, password }: TestPerson) {
-	const form = { username, password };
-	const login = await page.request.post('/api/v1/auth/login', { form });
-	const { access_token } = await login.json();
-	const headers = { Authorization: `Bearer ${access_token}` };
+async function switchCallsOn(page: Page, person: TestPerson) {
+	const headers = await headersOf(page.request, person);
 	const send = (method: string, address: string, data: object) =>
 		page.request.fetch(address, { method, data, headers });
 	await send('PATCH', '/api/v1/users/me/experiments/calls', { enabled: true });
@@ -37,9 +29,7 @@ test('two people call each other, and the call survives what happens to it', asy
 	request
 }) => {
 	test.setTimeout(120_000);
-	const bo: TestPerson = await (
-		await request.post('/local/users', { data: { first_name: 'Bo', last_name: 'Call' } })
-	).json();
+	const bo = await addPerson(request, { first_name: 'Bo', last_name: 'Call' });
 	const asAnn = await switchCallsOn(ann, person);
 	await asAnn('POST', '/api/v1/contacts', {
 		name: 'Bo Call',

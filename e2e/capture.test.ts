@@ -1,13 +1,5 @@
 import type { Page } from '@playwright/test';
-import { findChromium } from '../scripts/chromium.js';
-import { expect, signIn, test } from './test.ts';
-
-test.use({
-	launchOptions: {
-		executablePath: findChromium(),
-		args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
-	}
-});
+import { addPerson, expect, signIn, test } from './test.ts';
 
 type Watched = Window & { streams: MediaStream[]; holdPrompt?: Promise<void> };
 
@@ -102,7 +94,7 @@ test('a thought caught offline survives a reload, waits for its owner and is sen
 	await context.route(receipts, (route) => route.abort());
 	await context.setOffline(false);
 	await app.reload();
-	const somebodyElse = await (await request.post('/local/users')).json();
+	const somebodyElse = await addPerson(request);
 	await signIn(app, somebodyElse);
 	await context.unroute(receipts);
 
@@ -213,7 +205,7 @@ test('an open panel follows another tab to the next user', async ({ app, context
 	await app.goto('/capture?mode=text');
 	await thought.fill('A secret');
 	const other = await context.newPage();
-	await signIn(other, await (await other.request.post('/local/users')).json());
+	await signIn(other, await addPerson(other.request));
 	await expect(thought).toHaveValue('');
 	await thought.fill('Todo feed the owl');
 	await app.getByRole('button', { name: 'Process Capture' }).click();

@@ -2,15 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { APIRequestContext, Browser, Page } from '@playwright/test';
 import type { Room } from 'livekit-client';
 import type { LiveRoomInvite } from '../src/lib/calls/live-room.ts';
-import { findChromium } from '../scripts/chromium.js';
-import { expect, test } from './test.ts';
-
-test.use({
-	launchOptions: {
-		executablePath: findChromium(),
-		args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
-	}
-});
+import { expect, headersOf, test } from './test.ts';
 
 declare global {
 	interface Window {
@@ -80,9 +72,7 @@ test('people in a live room go on hearing each other, whatever happens to the li
 	request,
 	person
 }) => {
-	const { username, password } = person;
-	const signIn = await request.post('/api/v1/auth/login', { form: { username, password } });
-	const headers = { Authorization: `Bearer ${(await signIn.json()).access_token}` };
+	const headers = await headersOf(request, person);
 	const found = await request.get('/api/v1/search?type_filter=meeting&q=check-in', { headers });
 	const meetingId = Number((await found.json()).results[0].id.replace('meeting_', ''));
 	const hostInvite = async () =>

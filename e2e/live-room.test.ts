@@ -1,16 +1,7 @@
-import { findChromium } from '../scripts/chromium.js';
-import { expect, signIn, test } from './test.ts';
+import { expect, headersOf, signIn, test } from './test.ts';
 
 test.use({
-	permissions: ['microphone', 'camera'],
-	launchOptions: {
-		executablePath: findChromium(),
-		args: [
-			'--use-fake-device-for-media-stream',
-			'--use-fake-ui-for-media-stream',
-			'--auto-select-desktop-capture-source=Entire screen'
-		]
-	}
+	permissions: ['microphone', 'camera']
 });
 
 test('a host, a guest and a shared screen meet in a live room', async ({
@@ -20,9 +11,7 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 }) => {
 	test.setTimeout(90_000);
 	await signIn(host, person);
-	const { username, password } = person;
-	const login = await host.request.post('/api/v1/auth/login', { form: { username, password } });
-	const headers = { Authorization: `Bearer ${(await login.json()).access_token}` };
+	const headers = await headersOf(host.request, person);
 	const found = await host.request.get('/api/v1/search?type_filter=meeting', { headers });
 	const { results } = await found.json();
 	const meeting = results.find(({ title }: { title: string }) => title.includes('check-in'));

@@ -1,5 +1,5 @@
 import { meetingNamed } from './meetings.ts';
-import { expect, signIn, test } from './test.ts';
+import { addPerson, expect, signIn, test } from './test.ts';
 
 test('a failed meeting is processed again, and its page turns into the finished one', async ({
 	app,
@@ -23,7 +23,7 @@ test('a meeting goes with the person who may see it', async ({ app, person, requ
 	await app.goto(`/meeting/${id}`);
 	await expect(app.getByRole('heading', { name: 'Recorded call' })).toBeVisible();
 	const otherTab = await context.newPage();
-	await signIn(otherTab, await (await request.post('/local/users')).json());
+	await signIn(otherTab, await addPerson(request));
 	await expect(app.getByRole('heading', { name: '404' })).toBeVisible();
 	await expect(app.getByText('Recorded call')).toHaveCount(0);
 });

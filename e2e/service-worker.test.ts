@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import type { Atom } from '../src/lib/capture/atoms/atom.ts';
-import { expect, signIn, test, type TestPerson } from './test.ts';
+import { addPerson, expect, signIn, test, type TestPerson } from './test.ts';
 
 type Seen = { name: string; detail: Record<string, unknown> };
 type Watched = Window & { seen: Seen[]; controlled: boolean };
@@ -120,6 +120,11 @@ test('the app opens without a network, and never answers from a stale backend', 
 
 	await app.goto('/checkin');
 	await expect(app.getByRole('heading', { name: 'Check-in' })).toBeVisible();
+
+	await app.getByRole('link', { name: 'Flow', exact: true }).click();
+	await expect(app.getByRole('heading', { name: 'This page needs the internet.' })).toBeVisible();
+	await context.setOffline(false);
+	await expect(app.getByRole('heading', { name: 'Flow', exact: true })).toBeVisible();
 });
 
 test('captures made offline wait for their own user', async ({ app, context, person, request }) => {
@@ -136,7 +141,7 @@ test('captures made offline wait for their own user', async ({ app, context, per
 	expect(kept[0]!.audio).toMatch(/^data:audio\/webm.*;base64,/);
 	expect(JSON.stringify(kept)).not.toContain('Bearer');
 
-	const somebodyElse = await (await request.post('/local/users')).json();
+	const somebodyElse = await addPerson(request);
 	await signInOffline(app, somebodyElse);
 	await context.setOffline(false);
 	await app.waitForTimeout(1000);
@@ -160,45 +165,26 @@ const release = (page: Page) =>
 		await navigator.serviceWorker.register('/service-worker.js?next', { scope: '/' });
 	});
 
-const HOUR_MS = 3_600_000;
-const holds = [
-	{ what: 'a recording', hold: { __qlReloadHolds: { size: 1 } }, end: 'ql-reload-free' },
-	{
-		what: 'a call',
-		hold: { __qlCallActive: true, __qlCallActiveSince: Date.now() - HOUR_MS },
-		end: 'ql-call-ended'
-	}
-];
-for (const { what, hold, end } of holds)
-	test(`an update waits for the end of ${what}, then reloads the page once`, async ({ page }) => {
-		await openWithWorker(page, '/login');
-		await page.evaluate((hold) => Object.assign(window, hold), hold);
-		let loads = 0;
-		page.on('load', () => loads++);
-		await release(page);
-		await expect.poll(() => page.evaluate(() => caches.keys())).toHaveLength(1);
-		await page.waitForTimeout(500);
-		expect(loads).toBe(0);
+test('an update waits until nobody types or calls, then reloads the page once', async ({ app }) => {
+	await openWithWorker(app, '/help');
+	await app.getByRole('button', { name: 'Send feedback or report an issue' }).first().click();
+	const report = app.getByRole('dialog').getByRole('textbox');
+	await report.fill('The lighthouse is dark');
+	let loads = 0;
+	app.on('load', () => loads++);
+	await release(app);
+	await expect.poll(() => app.evaluate(() => caches.keys())).toHaveLength(1);
+	await app.waitForTimeout(500);
+	await app.evaluate(() => Object.assign(window, { __qlCallActive: true }));
+	await report.fill('');
+	await app.waitForTimeout(500);
+	expect(loads).toBe(0);
 
-		await page.evaluate(
-			([names, end]) => {
-				for (const name of names) Reflect.deleteProperty(window, name);
-				dispatchEvent(new Event(end));
-			},
-			[Object.keys(hold), end] as const
-		);
-		await expect.poll(() => loads).toBe(1);
+	await app.evaluate(() => {
+		Object.assign(window, { __qlCallActive: false });
+		dispatchEvent(new Event('ql-call-ended'));
 	});
-
-test('a call forgotten for hours holds back no update', async ({ page }) => {
-	await openWithWorker(page, '/login');
-	await page.evaluate(
-		(since) => {
-			Object.assign(window, { __qlCallActive: true, __qlCallActiveSince: since });
-		},
-		Date.now() - 7 * HOUR_MS
-	);
-	await Promise.all([page.waitForEvent('load'), release(page)]);
+	await expect.poll(() => loads).toBe(1);
 });
 
 async function push(context: BrowserContext, page: Page, data: string) {

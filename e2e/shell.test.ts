@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './test.ts';
+import { addPerson, expect, logIn, signIn, test } from './test.ts';
 
 const form = { name: 'Sign in' };
 
@@ -34,14 +34,12 @@ test('the next person on the device sees nothing of the last one', async ({
 }) => {
 	await app.goto('/tasks');
 	await page.getByRole('button', { name: 'Log out' }).click();
-	const next = await (
-		await request.post('/local/users', {
-			data: { first_name: '', last_name: '', username: `eva.holm.${Date.now()}` }
-		})
-	).json();
-	await page.getByLabel('Username').fill(next.username);
-	await page.getByLabel('Password', { exact: true }).fill(next.password);
-	await page.getByRole('button', form).click();
+	const next = await addPerson(request, {
+		first_name: '',
+		last_name: '',
+		username: `eva.holm.${Date.now()}`
+	});
+	await logIn(page, next);
 	await expect(page).toHaveURL('/');
 	const stored = await page.evaluate(() => JSON.parse(localStorage.getItem('auth')!).user);
 	expect(stored).toMatchObject({ id: next.id, first_name: 'Eva' });
@@ -49,7 +47,7 @@ test('the next person on the device sees nothing of the last one', async ({
 
 test('a sign-in from another tab reaches this one', async ({ app, context, request }) => {
 	await app.goto('/tasks');
-	const next = await (await request.post('/local/users', { data: { first_name: 'Nils' } })).json();
+	const next = await addPerson(request, { first_name: 'Nils' });
 	const other = await context.newPage();
 	await signIn(other, next);
 	await other.goto('/tasks');
@@ -103,6 +101,18 @@ test('the wide shell: library, new menu and its links', async ({ app }) => {
 	await expect(library).toHaveAttribute('aria-expanded', 'false');
 	await expect(app.getByRole('heading', { name: 'Admin' })).toHaveCount(0);
 
+	const bell = app.getByRole('button', { name: 'Notifications' });
+	const panel = app.getByRole('region', { name: 'Notifications' });
+	for (const turnAway of [
+		() => app.keyboard.press('Escape'),
+		() => app.getByRole('heading', { name: 'Projects' }).click()
+	]) {
+		await bell.click();
+		await expect(panel).toBeVisible();
+		await turnAway();
+		await expect(panel).toBeHidden();
+	}
+
 	await app.getByRole('button', { name: 'New', exact: true }).click();
 	await app.getByRole('menuitem', { name: 'New Contract' }).click();
 	await expect(app).toHaveURL('/contracts?prompt=1');
@@ -120,6 +130,16 @@ test.describe('on a phone', () => {
 		await app.getByRole('link', { name: 'Tasks' }).click();
 		await expect(app).toHaveURL('/tasks');
 		await expect(app.locator('body')).not.toHaveCSS('overflow', 'hidden');
+
+		const create = app.getByRole('button', { name: 'Create new' });
+		await create.click();
+		await app.goBack();
+		await expect(app).toHaveURL('/now');
+		await expect(create).toHaveAttribute('aria-expanded', 'false');
+		await app.setViewportSize({ width: 568, height: 320 });
+		await create.click();
+		await app.getByRole('button', { name: 'New Task' }).click();
+		await expect(app).toHaveURL('/tasks?create=true');
 	});
 });
 

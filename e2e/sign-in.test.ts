@@ -1,14 +1,8 @@
 import type { Page } from '@playwright/test';
-import { expect, test, type TestPerson } from './test.ts';
+import { expect, logIn, test } from './test.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const unreachable = "Can't reach Quillora. Check your internet connection and try again.";
-
-async function logIn(page: Page, { username, password }: TestPerson) {
-	await page.getByLabel('Username').fill(username);
-	await page.getByLabel('Password', { exact: true }).fill(password);
-	await button(page, 'Sign in').click();
-}
 
 test.describe('an expired token', () => {
 	test.use({ details: { tokenSeconds: 1 } });

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, logIn, mailedLink, signIn, test } from './test.ts';
+import { addPerson, expect, logIn, mailedLink, signIn, test } from './test.ts';
 
 const logo = { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from('png') };
 
@@ -57,7 +57,7 @@ test('a team is made, and somebody without an account joins it by mail', async (
 	await guest.keyboard.press('Enter');
 	await expect(guest.getByRole('heading', { name: "You're in" })).toBeVisible();
 	await expect(guest).toHaveURL('/login?redirect=%2Fteams');
-	await logIn(guest, username, 'longenough');
+	await logIn(guest, { username, password: 'longenough' });
 	await expect(guest.getByRole('link', { name: /Coffee round/ })).toContainText('2 members');
 
 	await card.click();
@@ -76,7 +76,7 @@ test('a link for everybody lets whoever is signed in join as themselves', async 
 	const address = `/api/v1/teams/${team.id}/invitation-link`;
 	const { invitation_link } = await (await request.get(address, { headers })).json();
 
-	const other = await (await request.post('/local/users')).json();
+	const other = await addPerson(request);
 	const page = await (await browser.newContext()).newPage();
 	await page.goto(invitation_link);
 	await expect(page.getByLabel('Username')).toBeVisible();

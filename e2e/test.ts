@@ -2,13 +2,40 @@ import { test as base, type APIRequestContext, type Page } from '@playwright/tes
 
 export { expect } from '@playwright/test';
 
+/*
+ * A journey costs processor time, not waiting: half a second for each page it loads, and as much for
+ * its person and window. So let one journey walk on in the open page by its links, as people do, and
+ * meet several behaviours on its way; `goto` and `reload` are for what a fresh start shows. Wait for
+ * what is to be seen, never for a time. Tables of cases belong into unit tests.
+ */
+
 export type TestPerson = { id: number; username: string; password: string };
+
+/** A fresh person with sample records, so that tests run side by side. */
+export async function addPerson(
+	request: APIRequestContext,
+	details: Record<string, unknown> = {}
+): Promise<TestPerson> {
+	return (await request.post('/local/users', { data: details })).json();
+}
+
+/** Walks through the login page. */
+export async function logIn(page: Page, { username, password }: Omit<TestPerson, 'id'>) {
+	await page.getByLabel('Username').fill(username);
+	await page.getByLabel('Password', { exact: true }).fill(password);
+	await page.getByRole('button', { name: 'Sign in' }).click();
+}
+
+/** For requests in somebody's name. */
+export async function headersOf(request: APIRequestContext, person: TestPerson) {
+	const { username, password } = person;
+	const answer = await request.post('/api/v1/auth/login', { form: { username, password } });
+	return { Authorization: `Bearer ${(await answer.json()).access_token}` };
+}
 
 /** Signs somebody in as the login page would, without walking through it. */
 export async function signIn(page: Page, person: TestPerson) {
-	const { username, password } = person;
-	const answer = await page.request.post('/api/v1/auth/login', { form: { username, password } });
-	const { access_token: token } = await answer.json();
+	const { Authorization } = await headersOf(page.request, person);
 	await page.goto('/favicon.png');
 	await page.evaluate(
 		(auth) => {
@@ -17,7 +44,7 @@ export async function signIn(page: Page, person: TestPerson) {
 			localStorage.setItem('push_prompt_settled', 'true');
 			localStorage.setItem('ql_dismissed_experiments', '["calls","weekly-digest"]');
 		},
-		{ token, user: null }
+		{ token: Authorization.replace('Bearer ', ''), user: null }
 	);
 }
 
@@ -28,17 +55,9 @@ export async function mailedLink(request: APIRequestContext, email: string): Pro
 	return pathname + search;
 }
 
-/** Walks through the login page. */
-export async function logIn(page: Page, username: string, password: string) {
-	await page.getByLabel('Username').fill(username);
-	await page.getByLabel('Password', { exact: true }).fill(password);
-	await page.getByRole('button', { name: 'Sign in' }).click();
-}
-
 type Fixtures = {
 	/** What is special about this test's person, such as `is_superuser` */
 	details: Record<string, unknown>;
-	/** A fresh person with sample records, so that tests run side by side */
 	person: TestPerson;
 	/** The page with that person signed in; it shows nothing yet */
 	app: Page;
@@ -47,8 +66,7 @@ type Fixtures = {
 export const test = base.extend<Fixtures>({
 	details: [{}, { option: true }],
 	person: async ({ request, details }, use) => {
-		const answer = await request.post('/local/users', { data: details });
-		await use(await answer.json());
+		await use(await addPerson(request, details));
 	},
 	app: async ({ page, person }, use) => {
 		await signIn(page, person);

@@ -1,21 +1,7 @@
 import type { Page } from '@playwright/test';
-import { findChromium } from '../scripts/chromium.js';
-import { expect, signIn, test, type TestPerson } from './test.ts';
-
-test.use({
-	launchOptions: {
-		executablePath: findChromium(),
-		args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
-	}
-});
+import { addPerson, expect, logIn, signIn, test } from './test.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name });
-
-async function logIn(page: Page, { username, password }: TestPerson) {
-	await page.getByLabel('Username').fill(username);
-	await page.getByLabel('Password', { exact: true }).fill(password);
-	await button(page, 'Sign in').click();
-}
 
 async function speak(page: Page) {
 	await page.goto('/try-it-out');
@@ -119,6 +105,7 @@ test.describe('somebody new', () => {
 		await page.unroute('**/commit');
 		await button(page, 'Schedule for tomorrow').click();
 		await expect(page.getByText('Your first task has been created.')).toBeVisible();
+		await page.reload();
 
 		await button(page, 'Skip for now').click();
 		await page.route('**/complete-onboarding', (route) => route.fulfill({ status: 500 }));
@@ -133,7 +120,7 @@ test.describe('somebody new', () => {
 		await button(app, "Let's get started").click();
 		await app.reload();
 		await expect(app.getByText('Step 2 of 5')).toBeVisible();
-		await signIn(app, await (await request.post('/local/users')).json());
+		await signIn(app, await addPerson(request));
 		await app.goto('/onboarding');
 		await expect(app.getByText('Step 1 of 5')).toBeVisible();
 	});

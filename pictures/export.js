@@ -104,7 +104,7 @@ const pictures = [
 	['flagActive.png', glyph(flag, '#fbbf24', '#fbbf24'), 48],
 	['flagFilter.png', glyph(funnel, '#c3c9d8'), 72],
 	['flagFilterActive.png', glyph(funnel, '#fbbf24', '#fbbf24'), 72],
-	['checkbox.png', glyph('<rect x="3" y="3" width="18" height="18" rx="5"/>', '#5b6377'), 72],
+	['checkbox.png', glyph('<rect x="3" y="3" width="18" height="18" rx="5"/>', '#626b8a'), 72],
 	[
 		'checkboxActive.png',
 		glyph(

@@ -9,10 +9,6 @@
 	if (!('serviceWorker' in navigator)) return;
 	const workers = navigator.serviceWorker;
 
-	const MAX_CALL_HOLD_MS = 6 * 60 * 60 * 1000;
-	let reloadPending = false;
-	let reloading = false;
-
 	// Asked before the local host: some phone shells serve the app from "localhost"
 	const isNativeShell =
 		location.protocol === 'capacitor:' || window.Capacitor?.isNativePlatform?.() === true;
@@ -25,8 +21,6 @@
 		console.log('To enable it: localStorage.setItem("forceSW", "true"), then reload');
 		unregisterAll().catch((error) => console.warn('Service workers are out of reach:', error));
 	} else {
-		for (const event of ['ql-call-ended', 'ql-reload-free'])
-			addEventListener(event, () => reloadPending && reloadForUpdate());
 		workers.addEventListener('controllerchange', reloadForUpdate);
 		workers.addEventListener('message', ({ data }) => passOn(data));
 		addEventListener('load', register);
@@ -47,17 +41,11 @@
 		}
 	}
 
-	function isCallUp() {
-		const since = Number(window.__qlCallActiveSince);
-		return window.__qlCallActive && !(since > 0 && Date.now() - since >= MAX_CALL_HOLD_MS);
-	}
-
-	/** Once for each page, and never into a call, a recording or an upload. */
+	/** The app knows what a reload would destroy; before it is there, nothing. */
 	function reloadForUpdate() {
-		if (reloading) return;
-		reloadPending = isCallUp() || window.__qlReloadHolds?.size > 0;
-		if (reloadPending) return;
-		reloading = true;
+		if (window.__qlRenewPage) return window.__qlRenewPage();
+		if (window.__qlPageGoes) return;
+		window.__qlPageGoes = true;
 		console.log('New app version detected, reloading');
 		location.reload();
 	}

@@ -1,29 +1,33 @@
 import { untrack } from 'svelte';
 import { authStore } from './auth/auth-state.svelte.ts';
+import { holdReload } from './busy.ts';
 import { session } from './storage.ts';
 
-type Unsent = { owner: string; text: string };
-
 /**
- * For a component with a text that takes a while to write: when the sign-in ends under it, as it may
- * on sending, the text waits in this tab until its writer is back.
+ * For a component with a text that somebody types and that isn't stored yet: what `read` answers is kept
+ * in this tab, and `write` gets it back after a reload, a new sign-in or a way round other pages. It is
+ * forgotten once `read` answers nothing, and no automatic reload interrupts the typing.
+ * The text belongs to its writer; a component that outlives the sign-in empties itself.
  */
 export function keepUnsentText(key: string, read: () => string, write: (text: string) => void) {
-	let owner: string | null;
+	const place = $derived(`${key}:${authStore.userId ?? ''}`);
+	/** What the component held when the person came: found here, or left by somebody else */
+	let found = '';
 
 	$effect(() => {
-		owner = authStore.userId;
-		if (owner === null) return;
-		const unsent = session.getJson(key) as Partial<Unsent> | null;
-		session.remove(key);
-		if (unsent?.owner === owner && unsent.text && !untrack(read)) write(unsent.text);
+		const kept = session.get(place);
+		untrack(() => {
+			if (kept && !read()) write(kept);
+			found = read();
+		});
 	});
 
-	$effect(() =>
-		authStore.onUserChange(() => {
-			const text = read();
-			if (owner === null || !text.trim()) return;
-			session.set(key, JSON.stringify({ owner, text } satisfies Unsent));
-		})
-	);
+	$effect(() => {
+		const text = read();
+		if (!text.trim()) return session.remove(place);
+		// As it was found it would hold the page for ever, perhaps in a dialog that nobody opens again
+		if (text === found) return;
+		session.set(place, text);
+		return holdReload('typed text');
+	});
 }

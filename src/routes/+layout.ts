@@ -4,8 +4,9 @@ import type { LayoutLoad } from './$types';
 export const ssr = false;
 
 export const load: LayoutLoad = async () => {
-	// Asked for only when it draws its first letter, the font would come after the page
-	document.fonts.load('1em "Inter Variable"').catch(() => {});
+	// Asked for only when it draws its first letter, the font would come after the page. On a slow
+	// line it may: there it would hold up the page's own files.
+	if (performance.now() < 1500) document.fonts.load('1em "Inter Variable"').catch(() => {});
 	const authenticated = authStore.isAuthenticated;
 	return {
 		authenticated,

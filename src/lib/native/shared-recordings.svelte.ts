@@ -1,4 +1,5 @@
 import { registerPlugin, type PluginListenerHandle } from '@capacitor/core';
+import { untrack } from 'svelte';
 import { getApiBase } from '../api/addresses.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { tokenRefreshManager } from '../auth/refresh.ts';
@@ -32,7 +33,7 @@ type Choice = 'cancel' | 'nameless' | { pick: CallIdentityPick; label: string };
 /** A recording whose user is asked whom the call was with. */
 type Question = { fileName: string; answer: (choice: Choice | 'signed-out') => void };
 
-/** "kept" leaves the recording with the plug-in. */
+/** "kept" leaves the recording with the plug-in until somebody signs in. */
 type Outcome = 'done' | 'cancelled' | 'kept';
 
 async function tokenForUpload(): Promise<string | null> {
@@ -68,6 +69,8 @@ async function upload(share: PendingShare, identity = {}): Promise<Outcome> {
 export class SharedRecordings {
 	#questions = $state.raw<Question[]>([]);
 	#inHand = 0;
+	/** Refused for want of a sign-in; `owner` is the person who had begun to answer for it */
+	#kept: { share: PendingShare; owner: string | null }[] = [];
 
 	/** What the naming dialog asks now; it stays until that recording is uploaded. */
 	get question(): Question | undefined {
@@ -78,6 +81,11 @@ export class SharedRecordings {
 		authStore.onUserChange(() => {
 			for (const question of this.#questions) question.answer('signed-out');
 		});
+		$effect.root(() => {
+			$effect(() => {
+				if (authStore.userId) untrack(() => this.#takeUpKept());
+			});
+		});
 		const waiting = await receiver.getPendingShare().catch((error) => {
 			console.warn('[SharedRecordings] Could not read the waiting share:', error);
 		});
@@ -85,16 +93,29 @@ export class SharedRecordings {
 		await receiver.addListener('shareReceived', (share) => void this.#receive(share));
 	}
 
+	/** Without this the next recording's end would clear them, never uploaded. */
+	#takeUpKept() {
+		const { userId } = authStore;
+		if (!userId) return;
+		const mine = this.#kept.filter(({ owner }) => !owner || owner === userId);
+		this.#kept = this.#kept.filter((kept) => !mine.includes(kept));
+		for (const { share } of mine) void this.#receive(share);
+	}
+
 	async #receive(share: Partial<PendingShare>) {
 		if (!share.tempPath) return;
-		const release = holdReload('shared recording');
+		const release = holdReload('upload');
+		const owner = authStore.userId;
 		this.#inHand++;
 		const outcome = await this.#handle(share as PendingShare);
 		this.#inHand--;
 		release();
-		if (outcome === 'kept') return;
+		if (outcome === 'kept') {
+			this.#kept.push({ share: share as PendingShare, owner });
+			return;
+		}
 		// Clearing forgets every waiting recording, so the last one does it
-		if (this.#inHand === 0)
+		if (this.#inHand === 0 && this.#kept.length === 0)
 			await receiver.clearPendingShare().catch((error) => {
 				console.warn('[SharedRecordings] Could not clear the waiting share:', error);
 			});

@@ -77,20 +77,29 @@ test('recordings without a name are asked about one after the other, and none is
 	expect([uploads().length, cleared(), isReloadHeld()]).toEqual([1, 1, false]);
 });
 
-test('what is shared without a sign-in stays with the phone', async () => {
+test('what is shared without a sign-in is uploaded after it, for its own person', async () => {
 	authStore.clearAuth();
-	const recordings = await start(recording('early'));
-	shell.raise('ShareReceiver.shareReceived', recording('Anna', 'files'));
-	await vi.waitFor(() =>
-		expect(messages()).toEqual(Array(2).fill('Please log in before sharing recordings'))
-	);
+	const recordings = await start(recording('Bo', 'files'));
+	await vi.waitFor(() => expect(messages()).toEqual(['Please log in before sharing recordings']));
+	expect([uploads().length, cleared(), isReloadHeld()]).toEqual([0, 0, false]);
 
 	authStore.signIn({ access_token: tokenFor('anna') });
+	await vi.waitFor(() => expect(cleared()).toBe(1));
+	expect(uploads()).toMatchObject([{ fileName: 'Bo' }]);
+
+	// Signed out while the name was asked for: the recording was Anna's
 	shell.raise('ShareReceiver.shareReceived', recording('asked'));
 	await vi.waitFor(() => expect(recordings.question).toBeDefined());
 	authStore.clearAuth();
 	await vi.waitFor(() => expect(recordings.question).toBeUndefined());
-	expect([uploads().length, cleared(), isReloadHeld()]).toEqual([0, 0, false]);
+	authStore.signIn({ access_token: tokenFor('vera') });
+	shell.raise('ShareReceiver.shareReceived', recording('Vera', 'files'));
+	await vi.waitFor(() => expect(uploads()).toHaveLength(2));
+	expect(recordings.question).toBeUndefined();
+
+	authStore.signIn({ access_token: tokenFor('anna') });
+	await vi.waitFor(() => expect(recordings.question?.fileName).toBe('asked'));
+	expect(cleared()).toBe(1);
 });
 
 test('a failed upload says why', async () => {

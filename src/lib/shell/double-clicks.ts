@@ -6,7 +6,8 @@ export function ignoreStrayClicks(): () => void {
 	let clicked: Element | null = null;
 	function handleClick(event: MouseEvent) {
 		const target = event.target as Element;
-		const control = target.closest('a, button') ?? target;
+		// A click on a label arrives twice, the second time at its checkbox
+		const control = target.closest('a, button') ?? target.closest('label')?.control ?? target;
 		if (event.detail === 2 && control !== clicked) {
 			event.preventDefault();
 			event.stopPropagation();

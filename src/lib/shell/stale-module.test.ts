@@ -3,24 +3,26 @@ import { holdReload } from '../busy.ts';
 import { handleStaleChunkError } from './stale-module.ts';
 
 const reload = vi.spyOn(location, 'reload').mockImplementation(() => {});
+const assign = vi.spyOn(location, 'assign').mockImplementation(() => {});
 const stale = new TypeError('Failed to fetch dynamically imported module: /x.js');
-const handle = () => handleStaleChunkError(stale, 500);
+const handle = (wanted?: string) => handleStaleChunkError(stale, 500, wanted);
 
 beforeEach(() => {
-	reload.mockClear();
+	vi.clearAllMocks();
+	window.__qlPageGoes = false;
 	sessionStorage.clear();
 });
 
-test('a stale module reloads the page once, then shows the error page', async () => {
-	expect(await handle()).toBeUndefined();
-	expect(reload).toHaveBeenCalledOnce();
-	expect(await handle()).toEqual({ message: stale.message });
-	expect(reload).toHaveBeenCalledOnce();
+test('a stale module loads the app anew at the page that was asked for, once', async () => {
+	void handle('/tasks');
+	await vi.waitFor(() => expect(assign).toHaveBeenCalledExactlyOnceWith('/tasks'));
+	expect(await handle('/tasks')).toMatchObject({ awaits: 'network' });
+	expect(assign).toHaveBeenCalledOnce();
 });
 
 test('without a network nothing is reloaded', async () => {
 	const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-	expect(await handle()).toEqual({ message: expect.stringContaining('internet connection') });
+	expect(await handle()).toMatchObject({ awaits: 'network' });
 	expect(reload).not.toHaveBeenCalled();
 	onLine.mockRestore();
 });
@@ -29,15 +31,15 @@ test('without a memory of the last reload there is none', async () => {
 	vi.spyOn(sessionStorage, 'setItem').mockImplementation(() => {
 		throw new DOMException('forbidden', 'SecurityError');
 	});
-	expect(await handle()).toEqual({ message: stale.message });
+	expect(await handle()).toMatchObject({ awaits: 'network' });
 	expect(reload).not.toHaveBeenCalled();
 	vi.mocked(sessionStorage.setItem).mockRestore();
 });
 
 test('the reload waits for work that it would destroy', async () => {
 	const release = holdReload('recording');
-	await handle();
+	expect(await handle()).toMatchObject({ awaits: 'work' });
 	expect(reload).not.toHaveBeenCalled();
 	release();
-	expect(reload).toHaveBeenCalledOnce();
+	await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
 });

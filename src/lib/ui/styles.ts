@@ -41,13 +41,13 @@ export function cardClass(interactive = false): string {
 }
 
 export const inputClass =
-	'w-full rounded-lg border border-card-border bg-input px-3 py-2 text-sm text-primary transition-colors placeholder:text-muted focus:border-accent focus:outline-hidden disabled:cursor-not-allowed disabled:opacity-60';
+	'w-full rounded-lg border border-field-border bg-input px-3 py-2 text-sm text-primary transition-colors placeholder:text-muted focus:border-accent focus:outline-hidden disabled:cursor-not-allowed disabled:opacity-60';
 
 export const selectClasses = {
 	wrap: 'relative inline-block',
 	label: (context: 'page' | 'card' = 'page') =>
 		`pointer-events-none absolute -top-2 left-2.5 z-10 px-1 text-[0.625rem] font-medium tracking-wide text-muted uppercase ${context === 'card' ? 'bg-card' : 'bg-page'}`,
-	select: `h-9 min-w-[9.5rem] appearance-none rounded-lg border border-card-border bg-input pr-9 pl-3 text-sm text-primary [&>option]:bg-surface-0 ${ring}`,
+	select: `h-9 min-w-[9.5rem] appearance-none rounded-lg border border-field-border bg-input pr-9 pl-3 text-sm text-primary [&>option]:bg-surface-0 ${ring}`,
 	chevron: 'pointer-events-none absolute top-1/2 right-3 size-4 -translate-y-1/2 text-muted'
 };
 

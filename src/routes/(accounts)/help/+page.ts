@@ -4,9 +4,12 @@ import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { AppNotification } from '#lib/notifications/notifications.ts';
 import type { PageLoad } from './$types';
 
-type HelpData = { notifications: AppNotification[]; error?: string };
+export type HelpData = { notifications: AppNotification[]; error?: string };
 
-export const load: PageLoad = async (): Promise<HelpData> => {
+/** The page doesn't wait for what only its header shows. */
+export const load: PageLoad = () => ({ account: readAccount() });
+
+async function readAccount(): Promise<HelpData> {
 	if (!authStore.isAuthenticated) return { notifications: [] };
 	try {
 		const response = await fetchWithAuth(apiUrl('/api/v1/notifications'), {
@@ -18,4 +21,4 @@ export const load: PageLoad = async (): Promise<HelpData> => {
 		console.error('Error in load function:', error);
 		return { notifications: [], error: 'Could not load data.' };
 	}
-};
+}

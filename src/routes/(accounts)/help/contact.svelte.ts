@@ -3,6 +3,8 @@ import { sendFeedback } from '#lib/feedback/feedback.ts';
 
 type Values = { name: string; email: string; message: string; consent: boolean };
 
+const empty: Values = { name: '', email: '', message: '', consent: false };
+
 /** What each field lacks; nothing when it is fine. */
 export function contactErrors({ name, email, message, consent }: Values) {
 	let emailError = '';
@@ -18,11 +20,15 @@ export function contactErrors({ name, email, message, consent }: Values) {
 
 /** A message to the people who run the service; they answer to the address given in it. */
 export class Contact {
-	values = $state<Values>({ name: '', email: '', message: '', consent: false });
+	values = $state<Values>({ ...empty });
 	errors = $state.raw({ name: '', email: '', message: '', consent: '' });
 	sending = $state(false);
 	sent = $state(false);
 	failure = $state('');
+
+	clear() {
+		this.values = { ...empty };
+	}
 
 	async send() {
 		if (this.sending) return;

@@ -11,7 +11,7 @@ export const STEP_ADVANCE_DELAY_MS = 1500;
 
 type OnboardingProgress = {
 	/** Nobody resumes what somebody else began on the same device */
-	user_id: string | null;
+	user_id?: string | null;
 	step: number;
 	completed_steps: number[];
 	userData: Names;
@@ -22,17 +22,24 @@ type OnboardingProgress = {
 /** A new user's way from the welcome to a first task. */
 export class Onboarding {
 	step = $state(1);
-	userData = $state.raw<Names>({ first_name: '', last_name: '' });
 	/** The first thought, whose suggestions the user can take */
 	demoAtom = $state.raw<Atom | null>(null);
+	#names = $state.raw<Names>();
 	#userId: string | null;
+	#user: () => User | null;
 	#left = false;
 
-	constructor(user: User | null, userId: string | null) {
+	/** The record of the user may arrive later than the user. */
+	constructor(userId: string | null, user: () => User | null) {
 		this.#userId = userId;
-		const { first_name = '', last_name = '' } = user ?? {};
-		this.userData = { first_name, last_name };
+		this.#user = user;
 		this.#resume();
+	}
+
+	/** As given here, before that as the account has them */
+	get userData(): Names {
+		const { first_name = '', last_name = '' } = this.#user() ?? {};
+		return this.#names ?? { first_name, last_name };
 	}
 
 	next() {
@@ -44,7 +51,7 @@ export class Onboarding {
 	}
 
 	named(names: Names) {
-		this.userData = names;
+		this.#names = names;
 		this.next();
 	}
 
@@ -53,6 +60,11 @@ export class Onboarding {
 		if (!first || this.#left) return;
 		this.demoAtom = first;
 		this.#moveTo(this.step === 3 ? 4 : this.step);
+	}
+
+	/** Kept before the success is shown: a reload meanwhile must not offer the same thought again. */
+	committed() {
+		this.#keep(this.step + 1);
 	}
 
 	async leave() {
@@ -75,6 +87,10 @@ export class Onboarding {
 
 	#moveTo(step: number) {
 		this.step = step;
+		this.#keep(step);
+	}
+
+	#keep(step: number) {
 		local.set(
 			PROGRESS_KEY,
 			JSON.stringify({
@@ -93,10 +109,10 @@ export class Onboarding {
 		if (!stored) return;
 		try {
 			const progress: Partial<OnboardingProgress> = JSON.parse(stored);
-			if (progress.user_id !== this.#userId) return;
+			if (String(progress.user_id) !== this.#userId) return;
 			const { step = 1, userData, demo_atom } = progress;
 			this.step = Math.min(Math.max(Math.trunc(step) || 1, 1), STEP_COUNT);
-			this.userData = { ...this.userData, ...userData };
+			if (userData) this.#names = { ...this.userData, ...userData };
 			this.demoAtom = demo_atom ?? null;
 			console.log('[ONBOARDING] Resuming from step', this.step);
 		} catch (error) {

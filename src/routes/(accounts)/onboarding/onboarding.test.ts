@@ -4,6 +4,7 @@ import { Onboarding } from './onboarding.svelte.ts';
 import { Reminder, reminderObstacle, reminderTimeAt } from './reminder.svelte.ts';
 
 const user = { id: 7, username: 'tess', first_name: 'Tess', last_name: '' };
+const begin = () => new Onboarding('7', () => user);
 const atom = { id: 'a1', title: 'Call Maria' } as Atom;
 const KEY = 'onboarding_progress';
 
@@ -18,16 +19,18 @@ test.each([
 	['not json', 1]
 ])('%s resumes at step %i', (stored, step) => {
 	localStorage.setItem(KEY, stored);
-	const onboarding = new Onboarding(user, '7');
+	const onboarding = begin();
 	expect(onboarding).toMatchObject({ step, userData: { first_name: 'Tess', last_name: '' } });
 });
 
 test('a capture that is answered late moves nobody who has gone on', () => {
-	const onboarding = new Onboarding(user, '7');
+	const onboarding = begin();
 	for (let i = 0; i < 3; i++) onboarding.next();
 	onboarding.captured([atom]);
 	expect(onboarding).toMatchObject({ step: 4, demoAtom: atom });
-	expect(new Onboarding(user, '7')).toMatchObject({ step: 4, demoAtom: atom });
+	expect(begin()).toMatchObject({ step: 4, demoAtom: atom });
+	onboarding.committed();
+	expect([onboarding.step, begin().step]).toEqual([4, 5]);
 });
 
 test.each([

@@ -39,7 +39,8 @@ export class Signup {
 			console.log('[SIGNUP] Complete signup successful');
 			// Another tab may have signed in since this page opened
 			authStore.clearAuth();
-			location.assign(`/login${query({ message: 'Account setup complete! Please log in.' })}`);
+			// The used invitation must not come back with "Back"
+			location.replace(`/login${query({ message: 'Account setup complete! Please log in.' })}`);
 		} catch (failure) {
 			console.error('[SIGNUP] Complete signup error:', failure);
 			this.completionError = messageOf(failure, 'Failed to complete signup. Please try again.');

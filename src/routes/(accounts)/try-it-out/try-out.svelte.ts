@@ -39,6 +39,12 @@ export class TryOut {
 		this.unsent = undefined;
 	}
 
+	/** Goes on with a text from before a reload. */
+	resume(text: string) {
+		this.text = text;
+		if (text) this.mode = 'text';
+	}
+
 	async submitText() {
 		const text = this.text.trim();
 		if (text) await this.submit(text);

@@ -4,12 +4,16 @@ import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { User } from '#lib/auth/user.ts';
 import type { PageLoad } from './$types';
 
-export const load: PageLoad = async () => {
+export const load: PageLoad = () => {
 	if (!authStore.isAuthenticated) redirect(302, '/login?redirect=/user-profile');
+	return { record: readRecord() };
+};
+
+async function readRecord(): Promise<User | null> {
 	try {
-		return { profile: await getJson<User>('/api/v1/users/me') };
+		return await getJson<User>('/api/v1/users/me');
 	} catch (error) {
 		console.error('[USER_PROFILE] Failed to load profile:', error);
-		return { profile: null };
+		return null;
 	}
-};
+}

@@ -15,25 +15,32 @@ const profileSchema: Schema<Values> = {
 
 const saveProfile = (values: Values) => apiClient.put<User>('/api/v1/users/me', values);
 
-/** The signed-in person's own record, or an empty one when it could not be read. */
+/**
+ * The signed-in person's own record, or an empty one when it could not be read. While it is undefined,
+ * which is on its way, what the device knows of it is shown and can't be changed.
+ */
 export class Profile {
 	form: CheckedForm<Values>;
 	username: string;
+	readonly loading: boolean;
 	saving = $state(false);
 	message = $state.raw<{ type: 'success' | 'error'; text: string } | null>(null);
 	#known: boolean;
 	#save: typeof saveProfile;
 
-	constructor(user: User | null, save = saveProfile) {
+	constructor(user: User | null | undefined, save = saveProfile) {
+		this.loading = user === undefined;
 		this.#known = !!user;
 		this.#save = save;
-		this.username = user?.username ?? '';
-		const { first_name, last_name, email } = user ?? {};
+		const shown = this.loading ? authStore.user : user;
+		this.username = shown?.username ?? '';
+		const { first_name, last_name, email } = shown ?? {};
 		this.form = new CheckedForm(profileSchema, {
 			first_name: first_name ?? '',
 			last_name: last_name ?? '',
 			email: email ?? ''
 		});
+		if (this.loading) return;
 		this.form.check();
 		if (!user)
 			this.message = {

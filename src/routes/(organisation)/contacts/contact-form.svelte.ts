@@ -55,8 +55,13 @@ export class ContactForm {
 		this.close();
 	}
 
-	/** What is typed, as a text that can be kept */
-	read = () => (this.opened ? JSON.stringify(this.opened) : '');
+	/** What is typed, as a text that can be kept; nothing while it is as it was opened */
+	read = () => {
+		if (!this.opened) return '';
+		const { contact, fields } = this.opened;
+		const untouched = JSON.stringify(fields) === JSON.stringify(fieldsOf(contact));
+		return untouched ? '' : JSON.stringify(this.opened);
+	};
 
 	resume = (text: string) => {
 		this.opened = JSON.parse(text);
