@@ -57,6 +57,24 @@ const shortcut = (paths) =>
 		<g transform="translate(12 12)" fill="none" stroke="#fff" stroke-width="2" stroke-linecap="round" stroke-linejoin="round">${paths}</g>`
 	);
 
+/** What a meeting can be made from */
+const source = (paths) =>
+	svg(
+		48,
+		`<linearGradient id="ground" x1="0" y1="0" x2="0" y2="1">
+			<stop stop-color="#2c2752"/><stop offset="1" stop-color="#211e3f"/>
+		</linearGradient>
+		<rect width="48" height="48" rx="13" fill="url(#ground)"/>
+		<g transform="translate(9.6 9.6) scale(1.2)" fill="none" stroke="#c4bbff" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round">${paths}</g>`
+	);
+
+const step = (number, isReached) =>
+	svg(
+		40,
+		`<circle cx="20" cy="20" r="18" fill="${isReached ? '#6352e8' : '#141824'}" stroke="${isReached ? '#8b7cf8' : '#3b435a'}" stroke-width="2"/>
+		<text x="20" y="26" text-anchor="middle" font-family="Inter" font-size="17" font-weight="600" fill="${isReached ? '#fff' : '#8c94a8'}">${number}</text>`
+	);
+
 /** Three people who have found together */
 const team = svg(
 	96,
@@ -143,7 +161,29 @@ const pictures = [
 	['profilePicture.png', person, 108],
 	['warning.png', glyph('<path d="M12 4 2.8 19.5h18.4zM12 10v4.5M12 17.2v.01"/>', '#fbbf24'), 72],
 	['teamImage.png', team, 288],
-	['elipse-bg2.png', glow, 100]
+	['elipse-bg2.png', glow, 100],
+	[
+		'import.png',
+		source('<path d="M12 15V4M7.5 8.5 12 4l4.5 4.5M4 15v3a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2v-3"/>'),
+		144
+	],
+	[
+		'record.png',
+		source('<circle cx="12" cy="12" r="9"/><circle cx="12" cy="12" r="3.5" fill="#c4bbff"/>'),
+		144
+	],
+	['notes.png', source('<path d="M6 3h8l4 4v14H6zM9 11h6M9 15h6"/>'), 144],
+	[
+		'youtube.png',
+		source(
+			'<rect x="3" y="5" width="18" height="14" rx="3"/><path d="m10 9 5 3-5 3z" fill="#c4bbff"/>'
+		),
+		144
+	],
+	...[1, 2, 3, 4].flatMap((number) => [
+		[number === 1 ? 'default1.png' : `${number}default.png`, step(number, false), 120],
+		[`${number}active.png`, step(number, true), 120]
+	])
 ];
 
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM });

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
-import type { FlowItem, TaskWorkflow } from '../../src/lib/tasks/workflow.ts';
+import type { FlowItem, TaskDraft, TaskWorkflow } from '../../src/lib/tasks/workflow.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf, limitOf, refuse } from '../request.ts';
 import { Table, type Person } from '../world.ts';
@@ -104,8 +104,11 @@ flow.patch('/api/v1/tasks/:id/flow/:entry', signedIn, async (c) => {
 	const person = c.get('person');
 	const entry = entryOf(taskToChange(person, c.req.param('id')), c.req.param('entry'));
 	const changes = await bodyOf(c, v.object({ content: v.optional(v.string()), extra_data }));
-	const { content = entry.content } = changes;
-	if (content !== entry.content && entry.created_by_user_id !== person.id)
+	const draft = changes.extra_data?.draft as TaskDraft | undefined;
+	// What a draft says stands there twice, and the sender may know only one of them
+	const content = draft?.body ?? changes.content ?? entry.content;
+	const author = entry.created_by_user_id;
+	if (content !== entry.content && author !== null && author !== person.id)
 		refuse(403, 'Only its author can change what an entry says');
 	entry.content = content;
 	if (changes.extra_data !== undefined) entry.extra_data = changes.extra_data;

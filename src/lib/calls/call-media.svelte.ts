@@ -4,11 +4,12 @@ import { persistCallStats, withSample, type CallStatsSample } from './call-stats
 import { isCallRelayOnly } from './device.ts';
 import { createCameraToggle, createMicToggle, MUTE_FAILED } from './device-toggle.svelte.ts';
 import { during } from './during.ts';
-import { keepAwake } from './keep-awake.ts';
 import { CHECKING, monitorMedia } from './media-monitor.ts';
 import { MicrophoneWatch } from './microphone-watch.ts';
 import { onNextTap } from './next-tap.ts';
 import { publishDevice } from './publish-device.ts';
+import { keepAwake } from '../native/keep-awake.ts';
+import { SCREEN_AWAKE_CALL } from '../native/screen-awake.ts';
 import { setCallAudioSpeaker, startCallAudio, stopCallAudio } from './native/call-audio.ts';
 
 const MIC_STOPPED = 'microphone stopped';
@@ -145,7 +146,7 @@ export class CallMedia {
 		}
 		this.connected = true;
 		this.#monitor(session);
-		keepAwake(signal);
+		keepAwake(SCREEN_AWAKE_CALL, signal);
 		this.#routeSound(signal);
 	}
 

@@ -3,6 +3,7 @@ type Answer = unknown | ((options: unknown) => unknown);
 /**
  * Stands in for an Android phone in tests, below the real plug-in packages: it records their
  * calls, answers them from `answers` ("App.getInfo": a value or a function), and raises events.
+ * The recorder works by itself, with its files in memory; `stopFromNotification` is its own button.
  * Must be there before the first plug-in package loads. Browser tests send it to the page as text,
  * so it uses nothing from outside itself.
  */
@@ -17,6 +18,18 @@ export function installFakeShell(answers: Record<string, Answer> = {}) {
 			'unregister',
 			'removeAllDeliveredNotifications'
 		],
+		AndroidAudioRecorder: [
+			'startRecording',
+			'stopRecording',
+			'pauseRecording',
+			'resumeRecording',
+			'getAmplitude',
+			'getStatus',
+			'getCompletedResult',
+			'listRecordings',
+			'readRecordingChunk',
+			'deleteRecording'
+		],
 		ShareReceiver: ['getPendingShare', 'uploadSharedFile', 'clearPendingShare'],
 		StatusBar: ['setStyle', 'setBackgroundColor']
 	};
@@ -24,9 +37,52 @@ export function installFakeShell(answers: Record<string, Answer> = {}) {
 	const listeners = new Map<string, { name: string; callback: (data: unknown) => void }>();
 	let lastId = 0;
 
+	const SIZE_BYTES = 20_000;
+	const recordingAt = (path: string) => ({
+		path,
+		fileName: path,
+		mimeType: 'audio/mp4',
+		sizeBytes: SIZE_BYTES
+	});
+	const recorder = {
+		files: [] as string[],
+		status: { active: false } as { active: boolean; path?: string; paused?: boolean },
+		stopFromNotification() {
+			const { path } = recorder.status;
+			if (!path) throw new Error('Nothing is recorded');
+			recorder.status = { active: false };
+			recorder.files.push(path);
+			return recordingAt(path);
+		}
+	};
+	const recorderAnswers: Record<string, (options: { path: string; length: number }) => unknown> = {
+		startRecording() {
+			const startedAt = Date.now();
+			const path = `recording-${startedAt + lastId++}.m4a`;
+			Object.assign(recorder.status, { active: true, path, startedAt, paused: false });
+		},
+		stopRecording: () => recorder.stopFromNotification(),
+		pauseRecording: () => void (recorder.status.paused = true),
+		resumeRecording: () => void (recorder.status.paused = false),
+		getAmplitude: () => ({ amplitude: Math.random() * 32767 }),
+		getStatus: () => ({ ...recorder.status }),
+		getCompletedResult() {
+			const path = recorder.files.at(-1);
+			return path ? { hasResult: true, ...recordingAt(path) } : { hasResult: false };
+		},
+		listRecordings: () => ({ recordings: recorder.files.map(recordingAt) }),
+		readRecordingChunk({ path, length }) {
+			if (!recorder.files.includes(path)) throw new Error(`File ${path} does not exist`);
+			return { bytesRead: length, data: btoa('~'.repeat(length)) };
+		},
+		deleteRecording: ({ path }) =>
+			void (recorder.files = recorder.files.filter((file) => file !== path))
+	};
+
 	const shell = {
 		answers,
 		calls,
+		recorder,
 		callsOf: (name: string) =>
 			calls.filter((call) => call.name === name).map((call) => call.options),
 		isHeard: (name: string) => [...listeners.values()].some((listener) => listener.name === name),
@@ -58,8 +114,10 @@ export function installFakeShell(answers: Record<string, Answer> = {}) {
 				if (method === 'removeListener') return void listeners.delete(options.callbackId);
 				const name = `${plugin}.${method}`;
 				calls.push({ name, options });
-				const answer = shell.answers[name];
-				return typeof answer === 'function' ? answer(options) : (answer ?? {});
+				const ownAnswer = plugin === 'AndroidAudioRecorder' && recorderAnswers[method];
+				const answer = shell.answers[name] ?? ownAnswer;
+				const given = typeof answer === 'function' ? answer(options) : answer;
+				return given || {};
 			},
 			async nativeCallback(
 				plugin: string,

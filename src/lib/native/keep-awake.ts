@@ -1,7 +1,7 @@
-import { SCREEN_AWAKE_CALL, setScreenAwake } from '../native/screen-awake.ts';
+import { setScreenAwake } from './screen-awake.ts';
 
 /** Keeps the screen on until the signal ends it; browsers drop their lock with each hidden page. */
-export function keepAwake(signal: AbortSignal) {
+export function keepAwake(reason: string, signal: AbortSignal) {
 	let lock: WakeLockSentinel | undefined;
 
 	async function request() {
@@ -10,12 +10,12 @@ export function keepAwake(signal: AbortSignal) {
 			lock = await navigator.wakeLock.request('screen');
 			if (signal.aborted) await lock.release();
 		} catch (error) {
-			console.log('[call] screen wake lock unavailable', error);
+			console.log(`[${reason}] screen wake lock unavailable`, error);
 		}
 	}
 
 	void request();
-	void setScreenAwake(true, SCREEN_AWAKE_CALL);
+	void setScreenAwake(true, reason);
 	document.addEventListener(
 		'visibilitychange',
 		() => document.visibilityState === 'visible' && void request(),
@@ -23,6 +23,6 @@ export function keepAwake(signal: AbortSignal) {
 	);
 	signal.addEventListener('abort', () => {
 		void lock?.release().catch(() => {});
-		void setScreenAwake(false, SCREEN_AWAKE_CALL);
+		void setScreenAwake(false, reason);
 	});
 }

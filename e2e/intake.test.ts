@@ -1,0 +1,149 @@
+import { readFileSync } from 'node:fs';
+import type { APIRequestContext, Page } from '@playwright/test';
+import { findChromium } from '../scripts/chromium.js';
+import { installFakeShell } from '../src/lib/native/testing.ts';
+import { expect, test, type TestPerson } from './test.ts';
+
+test.use({
+	launchOptions: {
+		executablePath: findChromium(),
+		args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
+	}
+});
+
+const sample = readFileSync(new URL('../local-backend/media/samples/screen.mp4', import.meta.url));
+const fileNamed = (name: string) => ({ name, mimeType: 'video/mp4', buffer: sample });
+
+type Listed = { name: string; team_id: number | null; is_unread: boolean };
+
+/** The meetings of that name in somebody's timeline. */
+async function meetingsNamed(
+	request: APIRequestContext,
+	{ username, password }: Pick<TestPerson, 'username' | 'password'>,
+	name: string
+): Promise<Listed[]> {
+	const login = await request.post('/api/v1/auth/login', { form: { username, password } });
+	const { access_token } = await login.json();
+	const answer = await request.get('/api/v1/meetings/timeline', {
+		params: { search: name },
+		headers: { Authorization: `Bearer ${access_token}` }
+	});
+	return (await answer.json()).meetings;
+}
+
+async function choose(app: Page, source: string, team?: { index: number }) {
+	await app.goto('/new-meeting');
+	await app.getByRole('button', { name: source }).click();
+	if (team) await app.getByLabel('Team (optional)').selectOption(team);
+	await app.getByRole('button', { name: 'Next step' }).click();
+}
+
+const start = (app: Page) => app.getByRole('button', { name: 'Start Processing' }).click();
+
+test('a file becomes a meeting of the team', async ({ app, person, request }) => {
+	await choose(app, 'Import file', { index: 1 });
+	await app.locator('input[type=file]').setInputFiles(fileNamed('budget-talk.mp4'));
+	await start(app);
+	await expect(app.getByLabel('Meeting title')).toHaveValue('Budget talk');
+	// Long enough to be seen
+	await app.route('**/upload-chunked*', async (route) => {
+		await new Promise((resolve) => setTimeout(resolve, 500));
+		await route.continue();
+	});
+	await app.getByRole('button', { name: 'Continue' }).click();
+	await expect(app.getByText('Do not close this window!')).toBeVisible();
+	await expect(app).toHaveURL(/\/meeting\/\d+$/);
+	await expect(app.getByRole('heading', { name: 'Budget talk' })).toBeVisible();
+
+	const [colleague] = (person as TestPerson & { colleagues: { username: string }[] }).colleagues;
+	const [meeting] = await meetingsNamed(
+		request,
+		{ ...colleague!, password: person.password },
+		'Budget talk'
+	);
+	expect(meeting).toMatchObject({ name: 'Budget talk', is_unread: true });
+});
+
+test('of three files the refused one alone is sent again', async ({ app, person, request }) => {
+	await choose(app, 'Import file');
+	await app
+		.locator('input[type=file]')
+		.setInputFiles(['a', 'b', 'c'].map((name) => fileNamed(`Round ${name}.mp4`)));
+	await start(app);
+	await app.getByText('Manual input').first().click();
+	await app.getByLabel('Meeting title').fill('Trio');
+	const sent: string[] = [];
+	await app.route('**/upload-chunked*', (route) => {
+		const title = new URL(route.request().url()).searchParams.get('title')!;
+		sent.push(title);
+		return title === 'Trio - Round b' && sent.length < 6
+			? route.fulfill({ status: 500 })
+			: route.continue();
+	});
+	await app.getByRole('button', { name: 'Continue' }).click();
+	await expect(app.getByRole('alert')).toContainText('2 file(s) uploaded. 1 failed:', {
+		timeout: 20_000
+	});
+	await expect(app.getByRole('alert')).toContainText('Round b.mp4');
+	sent.length = 6;
+	await app.getByRole('button', { name: 'Continue' }).click();
+	await expect(app).toHaveURL(/\/meeting\/\d+$/);
+	expect(sent.slice(6)).toEqual(['Trio - Round b']);
+	expect(await meetingsNamed(request, person, 'Trio')).toHaveLength(3);
+});
+
+test('a recording survives a reload in its middle', async ({ app, person, request }) => {
+	await choose(app, 'Record local meeting');
+	await app.getByRole('checkbox', { name: 'Voice' }).click();
+	await app.getByRole('button', { name: 'Start Recording' }).click();
+	await expect(app.getByRole('timer')).toHaveText('00:00:07');
+	await app.reload();
+
+	await choose(app, 'Record local meeting');
+	await expect(app.getByText('Ready to process')).toBeVisible();
+	await start(app);
+	await expect(app).toHaveURL(/\/meeting\/\d+$/);
+	expect(await meetingsNamed(request, person, 'Meeting Recording')).toHaveLength(1);
+
+	await choose(app, 'Record local meeting');
+	await expect(app.getByText('Select audio source')).toBeVisible();
+	await app.waitForTimeout(300);
+	await expect(app.getByText('Ready to process')).toHaveCount(0);
+});
+
+test('a phone without a network sends its recording later, once and to its team', async ({
+	app,
+	context,
+	person,
+	request
+}) => {
+	await app.addInitScript(`globalThis.shell = (${installFakeShell})()`);
+	await choose(app, 'Record local meeting', { index: 1 });
+	await app.getByRole('button', { name: 'Start Recording' }).click();
+	await expect(app.getByText('Recording in Progress')).toBeVisible();
+	await context.setOffline(true);
+	await app.getByRole('button', { name: 'Stop & Upload' }).click();
+	await expect(app.getByRole('alert')).toContainText(
+		'Recording saved. It will upload automatically when connection is restored.'
+	);
+	await app.getByRole('button', { name: 'Record again' }).click();
+	await context.setOffline(false);
+	await expect(app.getByText('Saved recording uploaded successfully')).toBeVisible();
+	const meetings = await meetingsNamed(request, person, 'Meeting Recording');
+	expect(meetings).toMatchObject([{ team_id: expect.any(Number) }]);
+});
+
+test('an online meeting leads to its live room', async ({ app }) => {
+	await choose(app, 'Record online meeting');
+	await app.getByLabel('Meeting name').fill('Weekly');
+	await app.route('**/api/v1/meetings/*/live', (route) => route.fulfill({ status: 503 }), {
+		times: 1
+	});
+	await app.keyboard.press('Enter');
+	await expect(app.getByRole('alert')).toBeVisible();
+	await app.getByRole('button', { name: 'Create Meeting' }).click();
+	await expect(app.getByRole('heading', { name: 'Meeting Ready' })).toBeVisible();
+	await expect(app.getByText(/\/meeting\/\d+\/live$/)).toBeVisible();
+	await app.getByRole('button', { name: 'Join Meeting' }).click();
+	await expect(app).toHaveURL(/\/meeting\/\d+\/live$/);
+});

@@ -1,0 +1,96 @@
+import { apiUrl } from '../../api/addresses.ts';
+import { fetchAnswer } from '../../api/fetch-answer.ts';
+import { sendWithToken } from '../../api/fetch-with-auth.ts';
+import { apiClient } from '../../api/json.ts';
+import { query } from '../../api/path.ts';
+import { detailOf } from '../../api/refusal.ts';
+import { authStore } from '../../auth/auth-state.svelte.ts';
+import { holdReload } from '../../busy.ts';
+
+/** What the backend made of an upload; each of them names the meeting. */
+export type MediaUploadResult = {
+	meeting_id?: number | null;
+	document_id?: number | null;
+	uuid?: string | null;
+};
+
+/** What is told about a file beside its bytes; members without a value are left out. */
+type AboutMedia = Record<string, string | number | undefined>;
+
+export type UploadProgress = {
+	uploadedBytes: number;
+	/** Whole */
+	percentage: number;
+	/** Parts that have arrived */
+	currentChunk: number;
+	totalChunks: number;
+};
+
+const CHUNK_MS = 120_000;
+
+export const TAKEN = 308;
+export const isDone = (status: number) => status === 200 || status === 201;
+
+/** What the answer to the last part says; the file has arrived even when it says nothing. */
+export const resultOf = (answer: Response): Promise<MediaUploadResult> =>
+	answer.json().catch(() => ({}));
+
+/** Where the parts of one file go. The backend knows the file by this address. */
+export const chunkedUploadUrl = (filename: string, about: AboutMedia) =>
+	apiUrl(`/api/v1/media/upload-chunked${query({ filename, ...about })}`);
+
+type Chunk = { bytes: Blob | Uint8Array<ArrayBuffer>; first: number; total: number };
+
+/** Sends one part, and once more with a renewed token when it is refused; answers any status. */
+export function uploadChunk(
+	uploadUrl: string,
+	{ bytes, first, total }: Chunk,
+	signal: AbortSignal
+): Promise<Response> {
+	const size = bytes instanceof Blob ? bytes.size : bytes.length;
+	return sendWithToken((token) =>
+		fetchAnswer(uploadUrl, {
+			method: 'PUT',
+			headers: {
+				'Content-Type': 'application/octet-stream',
+				'Content-Range': `bytes ${first}-${first + size - 1}/${total}`,
+				...(token && { Authorization: `Bearer ${token}` })
+			},
+			credentials: 'include',
+			body: bytes,
+			signal,
+			silenceMs: CHUNK_MS
+		})
+	);
+}
+
+/** Sends a small file or a recording as a whole. */
+export function uploadMedia(file: File, about: AboutMedia): Promise<MediaUploadResult> {
+	const form = new FormData();
+	form.append('file', file);
+	for (const [name, value] of Object.entries(about))
+		if (value !== undefined) form.append(name, String(value));
+	return apiClient.postForm('/api/v1/media/upload', form, {
+		failure: ({ status }, { body }) => detailOf(body) || `Upload failed with status ${status}`
+	});
+}
+
+/**
+ * Runs an upload that ends with the sign-in under which it began: nothing of it goes out in the name
+ * of somebody else. Until then no reload comes between.
+ */
+export async function uploadAsOne<Result>(
+	run: (signal: AbortSignal) => Promise<Result>
+): Promise<Result> {
+	const end = new AbortController();
+	const stop = authStore.onUserChange(() =>
+		end.abort(new Error('The upload ended with your sign-in. Please start it again.'))
+	);
+	const release = holdReload('upload');
+	try {
+		return await run(end.signal);
+	} finally {
+		stop();
+		release();
+	}
+}

@@ -1,0 +1,19 @@
+import { expect, test, vi } from 'vitest';
+import { OnlineMeeting } from './online-meeting.svelte.ts';
+
+test('a refused room is asked for again, for the same meeting', async () => {
+	vi.spyOn(console, 'error').mockImplementation(() => {});
+	const create = vi.fn(async (name: string) => ({ id: create.mock.calls.length, name }));
+	const openRoom = vi.fn(async (_id: number): Promise<unknown> => ({}));
+	openRoom.mockRejectedValueOnce(new Error('No room is free'));
+	const meeting = new OnlineMeeting(create, openRoom);
+
+	await meeting.create({});
+	expect([meeting.error, create.mock.calls.length]).toEqual(['Please enter a meeting name', 0]);
+	meeting.name = ' Weekly ';
+	await Promise.all([meeting.create({}), meeting.create({})]);
+	expect([meeting.error, meeting.ready]).toEqual(['No room is free', undefined]);
+	await meeting.create({});
+	expect(meeting.ready).toEqual({ id: 1, name: 'Weekly' });
+	expect([create.mock.calls.length, openRoom.mock.calls]).toEqual([1, [[1], [1]]]);
+});

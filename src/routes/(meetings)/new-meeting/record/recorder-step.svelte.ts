@@ -1,0 +1,69 @@
+import { messageOf } from '#lib/api/refusal.ts';
+import { handOver } from '#lib/meetings/intake/hand-over.ts';
+import { MIN_BYTES } from '#lib/meetings/intake/pending-uploads.svelte.ts';
+import { MeetingUpload } from '../meeting-upload.svelte.ts';
+import type { NewMeeting } from '../new-meeting.svelte.ts';
+import type { AboutRecording, Take } from './take.ts';
+
+/** What the upload of a recording tells about it. */
+export function aboutRecording({
+	place,
+	tags
+}: Pick<NewMeeting, 'place' | 'tags'>): AboutRecording {
+	const entries = Object.entries(tags.values);
+	const texts = entries.flatMap(([type, values]) => values.map((value) => `${type}:${value}`));
+	return {
+		title: `Meeting Recording ${new Date().toLocaleString()}`,
+		description: entries.length ? `Tags: ${texts.join(', ')}` : 'Live meeting recording',
+		language: 'en',
+		...place,
+		tags: entries.length ? JSON.stringify(tags.values) : undefined
+	};
+}
+
+/** Brings a finished recording to the backend. */
+export class RecorderStep {
+	take = $state.raw<Take>();
+	percentage = $state(0);
+	readonly run: MeetingUpload;
+
+	constructor(open?: (page: string) => Promise<unknown>) {
+		this.run = new MeetingUpload(open);
+	}
+
+	async upload(): Promise<void> {
+		const { take } = this;
+		if (!take || this.run.uploading) return;
+		if (take.sizeBytes < MIN_BYTES) {
+			this.run.error = `Recording is too short or empty (${take.sizeBytes} bytes). Please record at least a few seconds of content.`;
+			return;
+		}
+		this.percentage = 0;
+		await this.run.run(
+			'record',
+			async (signal) => {
+				const result = await take.send(signal, ({ percentage }) => (this.percentage = percentage));
+				return handOver(result);
+			},
+			(failure) => {
+				const text = messageOf(failure, 'Upload failed');
+				return take.sendLater(failure)
+					? `${text.replace(/\.$/, '')}. Recording saved. It will upload automatically when connection is restored.`
+					: text;
+			}
+		);
+		if (this.run.hasLeft && !this.run.uploading) take.leave(false);
+	}
+
+	/** Makes room for another recording. */
+	startAgain() {
+		this.take?.discard();
+		this.take = undefined;
+		this.run.error = '';
+	}
+
+	leave(hasSteppedBack: boolean) {
+		this.run.leave();
+		if (!this.run.uploading) this.take?.leave(hasSteppedBack);
+	}
+}

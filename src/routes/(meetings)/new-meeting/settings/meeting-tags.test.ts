@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { MeetingTags } from './meeting-tags.svelte.ts';
+
+test('a value stands once, and a key goes with its last one', () => {
+	const tags = new MeetingTags();
+	const popularClient = () => tags.popular.find(({ key }) => key === 'client')?.value;
+	tags.newKey = 'client';
+	tags.newValue = ' acme ';
+	tags.add();
+	expect([tags.values, tags.newValue, popularClient()]).toEqual([
+		{ client: ['acme'] },
+		'',
+		'google'
+	]);
+	tags.add('client', 'acme');
+	tags.add('quarter', 'Q1');
+	tags.remove('client', 'acme');
+	tags.add('client', 'google');
+	expect(Object.entries(tags.values)).toEqual([
+		['quarter', ['Q1']],
+		['client', ['google']]
+	]);
+});

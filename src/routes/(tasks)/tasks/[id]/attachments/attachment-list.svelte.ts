@@ -1,0 +1,96 @@
+import { messageOf } from '#lib/api/refusal.ts';
+import { holdReload } from '#lib/busy.ts';
+import type { TaskAttachment } from '#lib/tasks/workflow.ts';
+import {
+	downloadAttachment,
+	fetchAttachments,
+	removeAttachment,
+	uploadAttachment
+} from './attachment.ts';
+import { Previews } from './previews.ts';
+
+const backend = { fetchAttachments, uploadAttachment, removeAttachment, downloadAttachment };
+
+/** The files of one task. */
+export class AttachmentList {
+	items = $state.raw<TaskAttachment[]>([]);
+	loading = $state(false);
+	/** How many are on their way */
+	uploads = $state(0);
+	error = $state('');
+	/** Shown over the whole screen */
+	enlarged = $state.raw<TaskAttachment>();
+	readonly previews = new Previews();
+	#taskId?: number;
+	#backend: typeof backend;
+
+	constructor(requests = backend) {
+		this.#backend = requests;
+	}
+
+	async load(taskId: number) {
+		if (taskId === this.#taskId) return;
+		this.#taskId = taskId;
+		this.loading = true;
+		this.error = '';
+		const isCurrent = () => this.#taskId === taskId;
+		try {
+			const items = await this.#backend.fetchAttachments(taskId);
+			if (!isCurrent()) return;
+			this.previews.clear();
+			this.items = items;
+			await Promise.all(items.map((item) => this.previews.load(item)));
+		} catch (failure) {
+			if (isCurrent())
+				this.error = messageOf(failure, 'Could not load the attachments on this task.');
+		} finally {
+			if (isCurrent()) this.loading = false;
+		}
+	}
+
+	/** One after the other; answers those that arrived. */
+	upload = async (files: File[]): Promise<TaskAttachment[]> => {
+		const taskId = this.#taskId;
+		if (!files.length || taskId === undefined) return [];
+		this.error = '';
+		const created: TaskAttachment[] = [];
+		const release = holdReload('upload');
+		for (const file of files) {
+			this.uploads++;
+			try {
+				const attachment = await this.#backend.uploadAttachment(taskId, file);
+				created.push(attachment);
+				this.items = [...this.items, attachment];
+				await this.previews.load(attachment);
+			} catch (failure) {
+				this.error = messageOf(failure, 'Upload failed.');
+			} finally {
+				this.uploads--;
+			}
+		}
+		release();
+		return created;
+	};
+
+	async download(attachment: TaskAttachment) {
+		this.error = '';
+		try {
+			await this.#backend.downloadAttachment(attachment);
+		} catch (failure) {
+			this.error = messageOf(failure, 'Could not download this file.');
+		}
+	}
+
+	async remove({ id }: TaskAttachment) {
+		if (this.#taskId === undefined || !confirm('Remove this attachment from the task?')) return;
+		this.error = '';
+		try {
+			await this.#backend.removeAttachment(this.#taskId, id);
+			this.items = this.items.filter((item) => item.id !== id);
+			this.previews.drop(id);
+			if (this.enlarged?.id === id) this.enlarged = undefined;
+		} catch (failure) {
+			this.error = messageOf(failure, 'Could not remove the attachment.');
+		}
+	}
+}

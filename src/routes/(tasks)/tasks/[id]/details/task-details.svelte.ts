@@ -1,0 +1,150 @@
+import { messageOf } from '#lib/api/refusal.ts';
+import { Latest } from '#lib/latest.svelte.ts';
+import { listProjects } from '#lib/organisation/project-requests.ts';
+import { fetchTeams } from '#lib/organisation/team-requests.ts';
+import { fetchAssignees } from '#lib/tasks/assignees.ts';
+import { assignTask, updateTask } from '#lib/tasks/requests.ts';
+import type { Task, TaskPriority } from '#lib/tasks/task.ts';
+import { track } from '#lib/tracker.ts';
+import { createSaveState } from '#lib/ui/save-state.svelte.ts';
+import type { OpenTask } from '../open-task.svelte.ts';
+
+const backend = { listProjects, fetchTeams, fetchAssignees, assignTask, updateTask };
+
+type Failure = Parameters<OpenTask['during']>[1];
+
+/** The fields of the task, and what there is to choose from. */
+export class TaskDetails {
+	readonly saving = createSaveState();
+	isEditing = $state(false);
+	title = $state('');
+	notes = $state('');
+	membersMessage = $state('');
+	readonly teams;
+	readonly projects;
+	readonly members;
+	#open: OpenTask;
+	#backend: typeof backend;
+	/** What was chosen and is being saved */
+	#chosen = $state.raw<Partial<Task>>({});
+
+	constructor(open: OpenTask, requests = backend) {
+		this.#open = open;
+		this.#backend = requests;
+		this.teams = new Latest(() => requests.fetchTeams(), []);
+		this.projects = new Latest(() => requests.listProjects(), []);
+		this.members = new Latest(requests.fetchAssignees, []);
+	}
+
+	/** The task with what was chosen */
+	get shown(): Task {
+		return { ...this.#open.task, ...this.#chosen };
+	}
+
+	loadChoices() {
+		void this.teams.load();
+		void this.projects.load();
+	}
+
+	/** For every team that the task is shared with. */
+	async loadMembers(teamId: number | null) {
+		this.members.cancel([]);
+		this.membersMessage = '';
+		if (teamId === null || (await this.members.load(teamId)) || !this.members.error) return;
+		console.error("Failed to load the team's members:", this.members.error);
+		this.membersMessage = "Could not load this team's members.";
+	}
+
+	/** Each change begins with the task as the one before left it. */
+	#save(save: (task: Task) => Promise<Task>, failure: Failure) {
+		const { changes } = this.#open;
+		return this.#open.during(
+			() => changes.take('task', async () => this.#open.setTask(await save(this.#open.task))),
+			failure
+		);
+	}
+
+	/** Shows a choice at once, until the task has it or the backend has refused it. */
+	async #choose(
+		event: string,
+		choice: Partial<Task>,
+		save: (task: Task) => Promise<Task>,
+		failure: Failure
+	) {
+		this.#chosen = choice;
+		this.saving.start();
+		const isSaved = await this.#save(save, failure);
+		this.#chosen = {};
+		if (!isSaved) return this.saving.reset();
+		this.saving.succeed();
+		track(event, choice);
+	}
+
+	shareWith = (team_id: number | null) =>
+		this.#choose(
+			'task_team_update',
+			{ team_id },
+			({ id }) => this.#backend.updateTask(id, { team_id }),
+			'Could not change who this task is shared with.'
+		);
+
+	assign = (userId: number | null) => {
+		this.membersMessage = '';
+		return this.#choose(
+			'task_assignee_update',
+			{ assigned_to_user_id: userId },
+			({ id }) => this.#backend.assignTask(id, userId),
+			(problem) => (this.membersMessage = messageOf(problem, 'Failed to update the assignee'))
+		);
+	};
+
+	moveTo = (project_id: number | null) =>
+		this.#choose(
+			'task_project_update',
+			{ project_id },
+			({ id }) => this.#backend.updateTask(id, { project_id }),
+			"Could not change this task's project."
+		);
+
+	prioritise = (priority: TaskPriority) =>
+		this.#choose(
+			'task_priority_update',
+			{ priority },
+			(task) => this.#backend.updateTask(task.id, { ...task, priority }),
+			"Could not change this task's priority."
+		);
+
+	async setDueDate(due_date: string | null) {
+		const isSaved = await this.#save(
+			(task) => this.#backend.updateTask(task.id, { ...task, due_date }),
+			'Failed to update task due date'
+		);
+		if (isSaved) track('task_due_date_update', { due_date });
+	}
+
+	get isEdited() {
+		const { title, description } = this.#open.task;
+		const isChanged = this.title !== (title ?? '') || this.notes !== (description ?? '');
+		return this.isEditing && isChanged;
+	}
+
+	edit = () => {
+		if (this.isEditing) return;
+		this.title = this.#open.task.title ?? '';
+		this.notes = this.#open.task.description ?? '';
+		this.isEditing = true;
+	};
+
+	async save() {
+		const title = this.title.trim();
+		const description = this.notes.trim();
+		if (!title || this.#open.busy) return;
+		const isSaved = await this.#save(
+			(task) => this.#backend.updateTask(task.id, { ...task, title, description }),
+			'Failed to update task details'
+		);
+		if (!isSaved) return;
+		this.isEditing = false;
+		track('task_edit', {});
+	}
+}

@@ -1,0 +1,170 @@
+import { ApiError } from '#lib/api/refusal.ts';
+import type { Task } from '#lib/tasks/task.ts';
+import type { ChecklistItem, FlowItem, TaskWorkflow } from '#lib/tasks/workflow.ts';
+import { parseTime } from '#lib/time.ts';
+import { keepPlace } from '#lib/ui/lost-focus.ts';
+import { InTurn } from './in-turn.ts';
+import { fetchWorkflow, PAGE_SIZE } from './requests.ts';
+import {
+	stalenessOf,
+	taskStatusHeadline,
+	type Headline,
+	type Staleness
+} from './status/headline.ts';
+
+/** The oldest first, each once, whichever page brought it. */
+function inOrder(entries: FlowItem[]): FlowItem[] {
+	const time = ({ created_at }: FlowItem) => parseTime(created_at)?.getTime() ?? 0;
+	const unique = new Map(entries.map((entry) => [entry.id, entry]));
+	return [...unique.values()].sort((a, b) => time(a) - time(b));
+}
+
+/** What all parts of the page share: the task with its subtasks and entries, and the work under way. */
+export class OpenTask {
+	task: Task;
+	subtasks: ChecklistItem[];
+	entries: FlowItem[];
+	headline: Headline;
+	/** As it was when the page opened */
+	readonly staleness: Staleness;
+	/** Somebody deleted it meanwhile */
+	gone = $state(false);
+	/** What the page's one banner says */
+	error = $state('');
+	hasMore = $state(true);
+	/** The conversation has been read since the page opened */
+	hasRead = $state(false);
+	/** For changes that must not overtake each other */
+	readonly changes = new InTurn();
+	#running = $state(0);
+	#offset = 0;
+	#reads = 0;
+	#changeCount = 0;
+	#fetch: typeof fetchWorkflow;
+
+	constructor(workflow: TaskWorkflow, fetch = fetchWorkflow, now = Date.now()) {
+		this.#fetch = fetch;
+		this.task = $state.raw(workflow.task);
+		this.subtasks = $state.raw(workflow.checklist_items ?? []);
+		this.entries = $state.raw(inOrder(workflow.flow_items ?? []));
+		this.staleness = stalenessOf(workflow.task, now);
+		this.headline = $state.raw(this.#headline());
+	}
+
+	get id() {
+		return this.task.id;
+	}
+
+	get busy() {
+		return this.#running > 0;
+	}
+
+	#headline() {
+		return taskStatusHeadline(this.task, this.subtasks, this.staleness, this.entries.at(-1));
+	}
+
+	/** Keeps the page busy with some work and answers whether it was done. */
+	async during(
+		work: () => Promise<unknown>,
+		failure: string | ((problem: unknown) => void)
+	): Promise<boolean> {
+		let done = false;
+		this.#running++;
+		// Whatever is disabled meanwhile loses the focus
+		await keepPlace(
+			this.attempt(work, failure).then((outcome) => {
+				done = outcome;
+				this.#running--;
+			})
+		);
+		return done;
+	}
+
+	/** The same for work that leaves the rest of the page usable. */
+	async attempt(
+		work: () => Promise<unknown>,
+		failure: string | ((problem: unknown) => void)
+	): Promise<boolean> {
+		try {
+			await work();
+			return true;
+		} catch (problem) {
+			console.error(typeof failure === 'string' ? `${failure}:` : 'Task page:', problem);
+			if (typeof failure === 'string') this.error = failure;
+			else failure(problem);
+			return false;
+		}
+	}
+
+	setTask(task: Task) {
+		this.#changeCount++;
+		this.task = task;
+	}
+
+	setSubtasks(change: (items: ChecklistItem[]) => ChecklistItem[]) {
+		this.#changeCount++;
+		this.subtasks = change(this.subtasks);
+	}
+
+	addEntries(...entries: FlowItem[]) {
+		this.#changeCount++;
+		this.entries = inOrder([...this.entries, ...entries]);
+		this.headline = this.#headline();
+	}
+
+	/** The page of the conversation that begins at the offset; null when the task is gone. */
+	async #read(
+		offset: number,
+		failure: string,
+		isQuiet = false
+	): Promise<TaskWorkflow | null | undefined> {
+		const turn = ++this.#reads;
+		const isLatest = () => turn === this.#reads;
+		let answer: TaskWorkflow | null | undefined;
+		const read = async () => {
+			let seen: number;
+			// What was changed meanwhile is missing from the answer
+			do {
+				seen = this.#changeCount;
+				answer = await this.#fetch(this.id, offset);
+			} while (isLatest() && seen !== this.#changeCount);
+		};
+		await this[isQuiet ? 'attempt' : 'during'](read, (problem) => {
+			answer = problem instanceof ApiError && problem.status === 404 ? null : undefined;
+			if (answer === undefined && isLatest()) this.error = failure;
+		});
+		return isLatest() ? answer : undefined;
+	}
+
+	#take({ task, checklist_items, flow_items }: TaskWorkflow, earlier: FlowItem[]) {
+		const entries = flow_items ?? [];
+		this.task = task ?? this.task;
+		this.subtasks = checklist_items ?? this.subtasks;
+		this.entries = inOrder([...earlier, ...entries]);
+		this.#offset += entries.length;
+		this.hasMore = entries.length === PAGE_SIZE;
+	}
+
+	/** Reads the next older page, or begins again with the newest. */
+	async loadFlowPage(reset = false) {
+		if (reset) {
+			this.#offset = 0;
+			this.hasMore = true;
+		}
+		if (!this.hasMore) return;
+		// Most of it is there already: a slow backend needn't keep anybody from working
+		const answer = await this.#read(this.#offset, 'Failed to load more updates', reset);
+		this.hasRead = true;
+		if (answer) this.#take(answer, reset ? [] : this.entries);
+		else if (answer === null) this.hasMore = false;
+	}
+
+	async refreshWorkflow() {
+		const answer = await this.#read(0, 'Failed to refresh workflow');
+		if (answer === null) this.gone = true;
+		if (!answer) return;
+		this.#offset = 0;
+		this.#take(answer, []);
+		this.headline = this.#headline();
+	}
+}

@@ -1,0 +1,66 @@
+import type { ChecklistItem, ChecklistStatus } from '#lib/tasks/workflow.ts';
+import { track } from '#lib/tracker.ts';
+import type { OpenTask } from '../open-task.svelte.ts';
+import { createSubtask, deleteSubtask, updateSubtask } from '../requests.ts';
+
+const backend = { createSubtask, updateSubtask, deleteSubtask };
+
+type Change = Parameters<typeof updateSubtask>[2];
+
+/** What can be done to the steps of a task. Each answers whether the backend agreed. */
+export class Subtasks {
+	#open: OpenTask;
+	#backend: typeof backend;
+
+	constructor(open: OpenTask, requests = backend) {
+		this.#open = open;
+		this.#backend = requests;
+	}
+
+	async add(text: string, status: ChecklistStatus = 'open', parent_id: number | null = null) {
+		const label = text.trim();
+		if (!label) return false;
+		return this.#open.during(async () => {
+			// Another one may be on its way to the same place
+			const item = await this.#open.changes.take('subtasks', () => {
+				const siblings = this.#open.subtasks.filter(
+					(other) => (other.parent_id ?? null) === parent_id
+				);
+				const sort_order = siblings.length + 1;
+				return this.#backend.createSubtask(this.#open.id, { label, status, parent_id, sort_order });
+			});
+			this.#open.setSubtasks((items) => [...items, item]);
+			track('checklist_add', { parent_id });
+		}, 'Failed to add checklist item');
+	}
+
+	async #change(id: number, change: Change, failure: string) {
+		const { changes } = this.#open;
+		return this.#open.attempt(async () => {
+			const send = () => this.#backend.updateSubtask(this.#open.id, id, change);
+			const saved = await changes.take(`subtask ${id}`, send);
+			this.#open.setSubtasks((items) => items.map((item) => (item.id === id ? saved : item)));
+		}, failure);
+	}
+
+	async setStatus({ id }: ChecklistItem, status: ChecklistStatus) {
+		const isSaved = await this.#change(id, { status }, 'Failed to update checklist item');
+		if (isSaved) track('checklist_status', { status });
+		return isSaved;
+	}
+
+	async rename({ id }: ChecklistItem, text: string) {
+		const label = text.trim();
+		if (!label) return false;
+		const isSaved = await this.#change(id, { label }, 'Failed to rename checklist item');
+		if (isSaved) track('checklist_rename', {});
+		return isSaved;
+	}
+
+	remove = ({ id }: ChecklistItem) =>
+		this.#open.attempt(async () => {
+			await this.#backend.deleteSubtask(this.#open.id, id);
+			this.#open.setSubtasks((items) => items.filter((item) => item.id !== id));
+			track('checklist_delete', {});
+		}, 'Failed to delete checklist item');
+}
