@@ -84,13 +84,13 @@ test('the daily loop tells a failure from an empty list, and takes up a new deci
 	await app.unroute('**/api/v1/atoms?*');
 	await decide.getByRole('button', { name: 'Try again' }).click();
 	await expect(decide).toContainText('two-step rollout');
-	await expect(section(app, 'Your streak')).toContainText('13Total Captures');
+	await expect(section(app, 'Your streak')).toContainText('13 Total Captures');
 
 	await app.getByRole('button', { name: 'Text', exact: true }).click();
 	await app.getByLabel('Your thought').fill('We decided to paint the door red');
 	await app.getByRole('button', { name: 'Process Capture' }).click();
 	await expect(decide).toContainText('paint the door');
-	await expect(section(app, 'Your streak')).toContainText('14Total Captures');
+	await expect(section(app, 'Your streak')).toContainText('14 Total Captures');
 });
 
 test('signals are rated one by one, and triage knows what was asked before', async ({ app }) => {
