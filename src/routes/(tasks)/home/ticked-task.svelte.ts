@@ -1,5 +1,6 @@
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { completeTask, toggleTaskCompleted } from '#lib/tasks/requests.ts';
+import type { Task } from '#lib/tasks/task.ts';
 import { toastStore } from '#lib/ui/toasts.svelte.ts';
 import type { DashboardItem } from './dashboard-item.ts';
 
@@ -9,15 +10,17 @@ async function reopenTask(id: number) {
 	return task.completed ? toggleTaskCompleted(id) : task;
 }
 
+type Requests = Record<'completeTask' | 'reopenTask', (id: number) => Promise<Task>>;
+
 /** A task whose box shows the last tick at once, and takes it back when it couldn't be saved. */
 export class TickedTask {
 	readonly item: DashboardItem;
 	#shown = $state(false);
 	#saved: boolean;
 	#saving = false;
-	#requests;
+	#requests: Requests;
 
-	constructor(item: DashboardItem, requests = { completeTask, reopenTask }) {
+	constructor(item: DashboardItem, requests: Requests = { completeTask, reopenTask }) {
 		this.item = item;
 		this.#shown = this.#saved = item.completed;
 		this.#requests = requests;
@@ -44,6 +47,8 @@ export class TickedTask {
 				if (completed !== wanted) throw new Error();
 			}
 		} catch (error) {
+			// Ticked back meanwhile: it stands as it was wished for
+			if (this.#shown === this.#saved) return;
 			const failure = `Could not ${this.#shown ? 'complete' : 'reopen'} “${this.item.text}”.`;
 			this.#shown = this.#saved;
 			if (signInId === authStore.signInId) {
