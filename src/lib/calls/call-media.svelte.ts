@@ -251,7 +251,10 @@ export class CallMedia {
 				RoomEvent.AudioPlaybackStatusChanged,
 				live(() => {
 					this.remoteAudioBlocked = !room.canPlaybackAudio;
-					if (this.remoteAudioBlocked) this.#playOnNextTap(signal);
+					if (!this.remoteAudioBlocked) return;
+					this.#playOnNextTap(signal);
+					// Some browsers allow it as soon as the microphone is on
+					void this.unblockRemoteAudio();
 				})
 			)
 			.on(RoomEvent.ParticipantDisconnected, live(this.#events.onOtherLeft))
