@@ -104,7 +104,8 @@ export const callRequests = {
 
 	async areCallsEnabled(): Promise<boolean> {
 		const { experiments } = await apiClient.get<{ experiments?: Experiment[] }>(
-			'/api/v1/users/me/experiments'
+			'/api/v1/users/me/experiments',
+			{ silenceMs }
 		);
 		return !!experiments?.some(({ id, enabled }) => id === 'calls' && enabled === true);
 	}
