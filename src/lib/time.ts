@@ -16,6 +16,8 @@ const styles = {
 	dayOfWeek: { weekday: 'short', day: 'numeric', month: 'short' },
 	/** Thursday */
 	weekday: { weekday: 'long' },
+	/** Thursday 5 March */
+	wholeDay: { weekday: 'long', day: 'numeric', month: 'long' },
 	/** 14:05 */
 	clock: { hour: '2-digit', minute: '2-digit' },
 	/** 5 Mar, 14:05 */
