@@ -73,6 +73,7 @@ test.describe('with many meetings', () => {
 		await expect(app).toHaveURL('/meetings/timeline?search=weber');
 		await app.getByRole('button', { name: 'Clear' }).click();
 		await expect(app).toHaveURL('/meetings/timeline');
+		await expect(app.getByRole('main').locator(':focus')).toHaveCount(1);
 		await expect(app.getByText('20 in view')).toBeVisible();
 
 		// Whoever is at the end before a kept list has been checked can't scroll on to ask for more

@@ -1,6 +1,8 @@
 import { expect, test } from './test.ts';
 
 test('the sample team shows how meetings, tasks and people are laid out', async ({ app }) => {
+	// Nothing of it needs an answer
+	await app.route(/\/api\/v1\/(organizations\/people|meetings|notifications)/, () => {});
 	await app.goto('/team');
 	const tab = (name: string) =>
 		app.getByRole('navigation', { name: 'Lighthouse studio content' }).getByText(name).click();

@@ -7,23 +7,32 @@ import type { PageLoad } from './$types';
 import { notificationsOf, orNothing } from './tolerant-load.ts';
 
 type SampleTeamData = {
-	people: Person[];
-	meetings: unknown;
-	notifications: AppNotification[];
+	people: Promise<Person[]>;
+	meetings: Promise<unknown>;
+	notifications: Promise<AppNotification[]>;
 	authenticated: boolean;
 	/** Whose request this answers */
 	userId: string | null;
 };
 
-export const load: PageLoad = async ({ depends }): Promise<SampleTeamData> => {
+export const load: PageLoad = ({ depends }): SampleTeamData => {
 	depends('app:auth');
 	const { isAuthenticated, user, userId } = authStore;
+	const nothing = Promise.resolve([]);
 	if (!isAuthenticated || !user)
-		return { people: [], meetings: [], notifications: [], authenticated: false, userId };
-	const [people, meetings, notifications] = await Promise.all([
-		fetchPeople().catch(orNothing),
-		fetchFromBackend('meetings/').catch(orNothing),
-		notificationsOf(user.id)
-	]);
-	return { people, meetings, notifications, authenticated: true, userId };
+		return {
+			people: nothing,
+			meetings: nothing,
+			notifications: nothing,
+			authenticated: false,
+			userId
+		};
+	// The page doesn't wait for them
+	return {
+		people: fetchPeople().catch(orNothing),
+		meetings: fetchFromBackend('meetings/').catch(orNothing),
+		notifications: notificationsOf(user.id),
+		authenticated: true,
+		userId
+	};
 };
