@@ -4,10 +4,11 @@ import { path } from '#lib/api/path.ts';
 import { underWay } from '#lib/api/under-way.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { User } from '#lib/auth/user.ts';
-import { fetchNotifications, type AppNotification } from '#lib/notifications/notifications.ts';
+import type { AppNotification } from '#lib/notifications/notifications.ts';
 import { fetchPeople } from '#lib/organisation/person-requests.ts';
 import type { Person } from '#lib/organisation/person.ts';
 import type { Team, TeamMember, TeamRoster } from '#lib/organisation/team.ts';
+import { notificationsOf, orNothing } from '../../tolerant-load.ts';
 import type { PageLoad } from './$types';
 
 type TeamEditData = {
@@ -19,18 +20,6 @@ type TeamEditData = {
 };
 
 const nobody = { team: null, teamMedia: [], teamMembers: [], people: [], notifications: [] };
-
-/** What can't be read is missing; only a team has to be there. */
-function orNothing(failure: unknown): [] {
-	console.error('Error loading team data:', failure);
-	return [];
-}
-
-async function notificationsOf(userId: number | undefined): Promise<AppNotification[]> {
-	if (userId) return fetchNotifications(String(userId));
-	console.warn('User has no ID, skipping notifications fetch');
-	return [];
-}
 
 async function findTeam(id: string, user: User): Promise<TeamEditData> {
 	const [team, teamMedia, roster, people, notifications] = await Promise.all([
