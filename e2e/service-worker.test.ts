@@ -120,6 +120,8 @@ test('the app opens without a network, and never answers from a stale backend', 
 
 	await app.goto('/checkin');
 	await expect(app.getByRole('heading', { name: 'Check-in' })).toBeVisible();
+	await app.goto('/meetings');
+	await expect(app.getByRole('heading', { name: 'Meeting timeline' })).toBeVisible();
 
 	await app.getByRole('link', { name: 'Flow', exact: true }).click();
 	await expect(app.getByRole('heading', { name: 'This page needs the internet.' })).toBeVisible();

@@ -16,6 +16,8 @@ const styles = {
 	dayOfWeek: { weekday: 'short', day: 'numeric', month: 'short' },
 	/** Thursday */
 	weekday: { weekday: 'long' },
+	/** Thursday 5 March */
+	wholeDay: { weekday: 'long', day: 'numeric', month: 'long' },
 	/** 14:05 */
 	clock: { hour: '2-digit', minute: '2-digit' },
 	/** 5 Mar, 14:05 */
@@ -45,6 +47,11 @@ export function formatTime(time: Date | string | null | undefined, style: TimeSt
 	const isDay = typeof time === 'string' && /^\d+-\d+-\d+$/.test(time);
 	return formatFor(style).format(isDay ? new Date(`${time}T00:00`) : date);
 }
+
+const plain = new Intl.DateTimeFormat('en-GB');
+
+/** 05/03/2026, wherever somebody is */
+export const plainDate = (date: Date): string => plain.format(date);
 
 type AgeStyle = {
 	/** What follows the number, such as " ago" */

@@ -13,6 +13,7 @@ export function prepareOfflinePages(): (() => void) | undefined {
 			'/(tasks)',
 			'/(capture)/checkin',
 			'/(meetings)/meetings',
+			'/(meetings)/meetings/timeline',
 			'/(tasks)/tasks'
 		] as const)
 			preloadCode(page).catch(() => {});

@@ -4,7 +4,7 @@ import type { Meeting } from '#lib/meetings/meeting.ts';
 import { fetchTeams } from '#lib/organisation/team-requests.ts';
 import type { Team } from '#lib/organisation/team.ts';
 import { poll } from '#lib/poll.ts';
-import { parseTime } from '#lib/time.ts';
+import { parseTime, plainDate } from '#lib/time.ts';
 import { MeetingDetails } from './details.svelte.ts';
 import { formatDuration } from './format-duration.ts';
 import { isDone, resolveMeetingStatus, stepOf, viewOf, type View } from './processing.ts';
@@ -14,8 +14,6 @@ const POLL_MS = 5000;
 const MOST_FAILURES = 3;
 const CLOCK_MS = 30_000;
 const STUCK_AFTER_MS = 600_000;
-
-const plainDate = (date: Date) => date.toLocaleDateString('en-GB');
 
 type Options = {
 	/** Brings what the tabs show; settles when all of it has an answer, of whatever kind */

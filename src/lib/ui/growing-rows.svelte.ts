@@ -1,0 +1,28 @@
+/** A list of thousands opens at once: the rest is drawn well before anybody gets there. */
+export class GrowingRows {
+	#count = $state(0);
+	#step: number;
+
+	constructor(step: number) {
+		this.#step = step;
+		this.#count = step;
+	}
+
+	/** How many rows to draw */
+	get count() {
+		return this.#count;
+	}
+
+	/** For an element behind the last row. */
+	growWhenNear = (end: HTMLElement) => {
+		const reached = this.#count;
+		const observer = new IntersectionObserver(
+			([entry]) => {
+				if (entry?.isIntersecting) this.#count = reached + this.#step;
+			},
+			{ rootMargin: '2000px' }
+		);
+		observer.observe(end);
+		return () => observer.disconnect();
+	};
+}
