@@ -29,6 +29,8 @@ export class Home {
 	readonly reminders: Reminders;
 	readonly hasStatistics: boolean;
 	readonly hasContent: boolean;
+	/** Something is missing that may well exist */
+	readonly isIncomplete: boolean;
 	/** Whether to suggest a first meeting */
 	readonly isQuiet: boolean;
 
@@ -51,6 +53,7 @@ export class Home {
 		this.hasContent =
 			this.hasStatistics ||
 			[this.doNext, this.quick, this.focus, backlog].some((list) => list.length > 0);
+		this.isIncomplete = !statistics || !dashboard;
 		this.isQuiet = !!statistics && !this.counts.captured_thoughts && !this.counts.new_meetings;
 	}
 }
