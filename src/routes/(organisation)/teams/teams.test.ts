@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { ApiError } from '#lib/api/refusal.ts';
+import { isEmailAddress } from '#lib/organisation/invitation.svelte.ts';
 import type { Team, TeamRoster } from '#lib/organisation/team.ts';
 import { CreateTeamControl } from './create-team-control.svelte.ts';
-import { isEmailAddress } from './member-invitation.svelte.ts';
 import { getOrganizationId } from './organisation-of.ts';
 import { TeamCards } from './team-cards.svelte.ts';
 

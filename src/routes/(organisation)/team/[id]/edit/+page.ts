@@ -2,10 +2,11 @@ import { error } from '@sveltejs/kit';
 import { fetchFromBackend } from '#lib/api/named.ts';
 import { path } from '#lib/api/path.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import { fetchNotifications, type AppNotification } from '#lib/notifications/notifications.ts';
+import type { AppNotification } from '#lib/notifications/notifications.ts';
 import { fetchPeople } from '#lib/organisation/person-requests.ts';
 import type { Person } from '#lib/organisation/person.ts';
 import type { Team, TeamMember, TeamRoster } from '#lib/organisation/team.ts';
+import { notificationsOf, orNothing } from '../../tolerant-load.ts';
 import type { PageLoad } from './$types';
 
 type TeamEditData = {
@@ -17,18 +18,6 @@ type TeamEditData = {
 	authenticated: boolean;
 	teamId: string;
 };
-
-/** What can't be read is missing; only a team has to be there. */
-function orNothing(failure: unknown): [] {
-	console.error('Error loading team data:', failure);
-	return [];
-}
-
-async function notificationsOf(userId: number | undefined): Promise<AppNotification[]> {
-	if (userId) return fetchNotifications(String(userId));
-	console.warn('User has no ID, skipping notifications fetch');
-	return [];
-}
 
 export const load: PageLoad = async ({
 	params: { id: teamId },
