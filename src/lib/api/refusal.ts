@@ -54,7 +54,7 @@ export class ConnectionError extends TypeError {
 }
 
 /** What the runtime itself complains about: a cancelled request, an answer that is no JSON, a bug */
-const runtimeErrors = [DOMException, SyntaxError, TypeError];
+const runtimeErrors = [DOMException, RangeError, ReferenceError, SyntaxError, TypeError];
 
 /** What a failure says of itself when that is meant for the user, else the given text. */
 export function messageOf(failure: unknown, otherwise: string): string {
