@@ -17,3 +17,15 @@ test('a refused room is asked for again, for the same meeting', async () => {
 	expect(meeting.ready).toEqual({ id: 1, name: 'Weekly' });
 	expect([create.mock.calls.length, openRoom.mock.calls]).toEqual([1, [[1], [1]]]);
 });
+
+test('a team that is chosen after a refusal gets a meeting of its own', async () => {
+	vi.spyOn(console, 'error').mockImplementation(() => {});
+	const create = vi.fn(async (name: string) => ({ id: create.mock.calls.length, name }));
+	const openRoom = vi.fn(async (_id: number): Promise<unknown> => ({}));
+	openRoom.mockRejectedValueOnce(new Error('No room is free'));
+	const meeting = new OnlineMeeting(create, openRoom);
+	meeting.name = 'Weekly';
+	await meeting.create({});
+	await meeting.create({ team_id: '4' });
+	expect([meeting.ready?.id, create.mock.lastCall]).toEqual([2, ['Weekly', { team_id: '4' }]]);
+});
