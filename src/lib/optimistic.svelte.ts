@@ -38,6 +38,12 @@ export class OptimisticList<Item extends { id: Id }> {
 		this.#settle();
 	}
 
+	/** Takes over what the backend has already done to records; null when they are gone. */
+	apply(ids: Id[], change: Partial<Item> | null) {
+		this.#edits = [...this.#edits, ...ids.map((id) => ({ id, change, saved: true }))];
+		this.#settle();
+	}
+
 	/** For a request that sets `saved`: its records may be older than what is saved meanwhile. */
 	async load(request: () => Promise<void>) {
 		this.#loads++;
@@ -78,11 +84,14 @@ function withEdits<Item extends { id: Id }>(records: Item[], edits: Edit<Item>[]
 	if (edits.length === 0) return records;
 	const removed = new Set(edits.filter((edit) => !edit.change).map((edit) => edit.id));
 	const known = new Set(records.map(({ id }) => id));
+	const changes = new Map<Id, Partial<Item>>();
+	for (const { id, change } of edits)
+		changes.set(id, { ...changes.get(id), ...change } as Partial<Item>);
 	const created = edits.flatMap(({ id, created }) => (created && !known.has(id) ? created : []));
 	return [...created.reverse(), ...records]
 		.filter((record) => !removed.has(record.id))
 		.map((record) => {
-			const own = edits.filter((edit) => edit.id === record.id);
-			return own.length ? Object.assign({}, record, ...own.map((edit) => edit.change)) : record;
+			const change = changes.get(record.id);
+			return change ? { ...record, ...change } : record;
 		});
 }

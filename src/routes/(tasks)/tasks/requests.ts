@@ -1,0 +1,41 @@
+import { listIn } from '#lib/api/list.ts';
+import { fetchFromBackend } from '#lib/api/named.ts';
+import { query } from '#lib/api/path.ts';
+import type { Project } from '#lib/organisation/project.ts';
+import { fetchTeams } from '#lib/organisation/team-requests.ts';
+import type { Task } from '#lib/tasks/task.ts';
+
+/** The user's own, all that they can see, or those of one team */
+export type Scope = 'private' | 'all' | `team:${number}`;
+export type Status = 'active' | 'all' | 'completed';
+
+/** What the backend chooses by; all other filters work on its answer. */
+export type Wanted = { scope: Scope; status: Status; flagged: boolean };
+
+export const teamIdOf = (scope: Scope) =>
+	scope.startsWith('team:') ? Number(scope.slice('team:'.length)) : null;
+
+export async function fetchScopedTasks({ scope, status, flagged }: Wanted): Promise<Task[]> {
+	const wanted = query({
+		team_id: teamIdOf(scope),
+		private_only: scope === 'private' || null,
+		flagged: flagged || null,
+		completed: status === 'all' ? null : status === 'completed'
+	});
+	return listIn(await fetchFromBackend(`api/v1/tasks/${wanted}`));
+}
+
+/** Without an answer there are simply no projects to choose from. */
+async function fetchProjects(): Promise<Project[]> {
+	try {
+		return listIn(await fetchFromBackend('api/v1/projects/'), 'projects');
+	} catch (error) {
+		console.error('Error fetching projects:', error);
+		return [];
+	}
+}
+
+export async function fetchChoices() {
+	const [teams, projects] = await Promise.all([fetchTeams(), fetchProjects()]);
+	return { teams, projects };
+}
