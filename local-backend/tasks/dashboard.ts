@@ -66,10 +66,11 @@ export function dashboardOf(person: Person): TaskDashboard {
 
 	const urgent = open
 		.flatMap((task) => {
-			const reason = reasonFor(task, daysUntilDue(task));
-			return reason ? { task, reason } : [];
+			const days = daysUntilDue(task);
+			const reason = reasonFor(task, days);
+			return reason ? { task, reason, days } : [];
 		})
-		.sort((a, b) => reasons.indexOf(a.reason) - reasons.indexOf(b.reason))
+		.sort((a, b) => reasons.indexOf(a.reason) - reasons.indexOf(b.reason) || a.days - b.days || 0)
 		.slice(0, AT_MOST);
 	const taken = new Set(urgent.map(({ task }) => task));
 	const others = open.filter((task) => !taken.has(task));

@@ -13,6 +13,11 @@ export type RequestOptions = Pick<
 	failure?: string | ((response: Response, answer: RefusedAnswer) => string);
 };
 
+/** For pages that show a refusal as its status line. */
+export const statusLine: RequestOptions = {
+	failure: ({ status, statusText }) => `HTTP ${status}: ${statusText}`
+};
+
 type RefusedAnswer = { text: string; /** Null when the text isn't JSON */ body: unknown };
 
 function createClient(send: typeof fetchAnswer) {

@@ -1,11 +1,7 @@
-import { apiClient, type RequestOptions } from '../api/json.ts';
+import { apiClient, statusLine } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
 import type { Contact, ContactInput, ContactLink } from './contact.ts';
-
-const statusLine: RequestOptions = {
-	failure: ({ status, statusText }) => `HTTP ${status}: ${statusText}`
-};
 
 export async function fetchContacts(
 	{ q, limit }: { q?: string; limit?: number } = {},

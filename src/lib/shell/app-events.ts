@@ -27,7 +27,7 @@ export function answerAppEvents(openQuickCapture: () => void): () => void {
 
 async function showNewAtoms() {
 	void refreshAll();
-	if (!location.pathname.startsWith('/flow')) return;
+	if (!/^\/(flow|daily-loop)\b/.test(location.pathname)) return;
 	const { flowStore } = await import('../capture/atoms/flow-store.svelte.ts');
 	void flowStore.loadAtoms();
 }

@@ -10,6 +10,10 @@ export type DashboardTask = Task & {
 	badge?: BacklogCategory | null;
 };
 
+/** What a task is called, whatever of it is missing. */
+export const taskText = ({ title, description }: Pick<DashboardTask, 'title' | 'description'>) =>
+	title || description || 'Untitled task';
+
 /** The user's tasks, sorted out by the backend. A missing list is an empty one. */
 export type TaskDashboard = {
 	do_next?: DashboardTask[];
