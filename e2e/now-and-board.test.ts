@@ -44,7 +44,21 @@ test.describe('with twelve tasks', () => {
 		await expect(main.getByText(/^5 new since .* and 4 others\.$/)).toBeVisible();
 		await main.getByRole('button', { name: 'Add to today' }).click();
 		await expect(cards).toHaveCount(9);
-		for (let left = 8; left >= 0; left--) {
+
+		// A task that is slow to open is what the keys complete once it is there, not the next card
+		const slow = (await cards.first().getAttribute('aria-label'))!;
+		await app.route('**/workflow', async (route) => {
+			await expect(cards.nth(1).getByRole('button', { name: 'Complete' })).toBeVisible();
+			await route.continue();
+		});
+		await cards.first().getByRole('button', { name: 'Open task' }).click();
+		await cards.nth(1).getByRole('button', { name: /^Open/ }).click();
+		await expect(app.getByRole('dialog', { name: 'Task workspace' })).toContainText(slow);
+		await app.keyboard.press('Control+Enter');
+		await expect(cards).toHaveCount(8);
+		await expect(cards.and(main.getByRole('article', { name: slow }))).toHaveCount(0);
+
+		for (let left = 7; left >= 0; left--) {
 			await app.keyboard.press('Control+Enter');
 			await expect(cards).toHaveCount(left);
 		}

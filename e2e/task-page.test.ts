@@ -88,6 +88,19 @@ test('what the assistant left is used, and a teammate reads who said what', asyn
 	const { id } = tasks.find(({ title }: { title: string }) => title.startsWith('Write the text'));
 	await app.goto(`/tasks/${id}`);
 
+	// A refused text stays in its editor
+	await app.route('**/artifacts/*', (route) => route.fulfill({ status: 500 }), { times: 1 });
+	await main.getByRole('button', { name: 'Edit', exact: true }).last().click();
+	const artifact = main.getByLabel('Edit the text');
+	const plan = await artifact.inputValue();
+	await artifact.fill(`${plan}\n\nBy Friday`);
+	await main.getByRole('button', { name: 'Save changes' }).click();
+	await expect(main.getByText('Failed to save artifact changes')).toBeVisible();
+	await expect(artifact).toHaveValue(/By Friday$/);
+	await main.getByRole('button', { name: 'Save changes' }).click();
+	await expect(artifact).toBeHidden();
+	await expect(main.getByText('By Friday')).toBeVisible();
+
 	await main.getByRole('button', { name: '→ Make subtasks' }).click();
 	await expect(main.getByLabel('Status of subtask Hand it over')).toBeVisible();
 	await main.getByRole('button', { name: 'Expand to full view' }).click();

@@ -89,12 +89,16 @@ export class TaskActions {
 		this.editing = undefined;
 	}
 
-	saveTitle = () =>
-		this.#attempt(
+	async saveTitle() {
+		if (!this.editing) return;
+		const { id, before } = this.editing;
+		let title = '';
+		await this.#attempt(
 			async () => {
-				if (!this.editing || this.savingTitle) return;
-				const { id, text, before } = this.editing;
-				const title = text.trim();
+				if (this.savingTitle) return;
+				// Taken again after a failure, it is about the same task, whichever is edited by then
+				const isOpen = () => this.editing?.id === id;
+				if (isOpen()) title = this.editing!.text.trim();
 				if (title && title !== before) {
 					this.savingTitle = true;
 					try {
@@ -103,11 +107,12 @@ export class TaskActions {
 						this.savingTitle = false;
 					}
 				}
-				this.#stopEditing();
+				if (isOpen()) this.#stopEditing();
 			},
 			'Could not save the new title.',
 			'Error updating task title:'
 		);
+	}
 
 	setPriority({ id }: Task, priority: TaskPriority) {
 		return this.#attempt(

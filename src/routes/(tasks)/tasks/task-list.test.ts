@@ -84,3 +84,19 @@ test('assigning sends the team only when the task moves there', async () => {
 	await actions.assign(first(), null);
 	expect(assignTask).toHaveBeenLastCalledWith(1, null, undefined);
 });
+
+test('a title that was refused is tried again for its own task', async () => {
+	await list.refresh();
+	const saveTitle = vi.fn().mockRejectedValueOnce(new Error('500')).mockResolvedValue({});
+	const actions = new TaskActions(list.tasks, { saveTitle } as never);
+	const [first, second] = list.tasks.shown as [Task, Task];
+	actions.editTitle(first);
+	actions.editing!.text = 'Call Ann';
+	await actions.saveTitle();
+	actions.editTitle(second);
+	actions.editing!.text = 'Half a ti';
+	actions.retry();
+	await vi.waitFor(() => expect(list.tasks.shown[0]!.title).toBe('Call Ann'));
+	expect(saveTitle).toHaveBeenLastCalledWith(first.id, 'Call Ann');
+	expect(actions.editing).toMatchObject({ id: second.id, text: 'Half a ti' });
+});

@@ -76,3 +76,23 @@ test('a date that is picked while a priority is being saved doesn’t take it ba
 	expect(sent.at(-1)).toMatchObject({ priority: 'high', due_date: '2026-03-14' });
 	expect(open.task).toMatchObject({ priority: 'high', due_date: '2026-03-14' });
 });
+
+test('what is typed while the notes are being saved stays in the editor', async () => {
+	const first = deferred<void>();
+	const updateTask = async (_id: number, task: Partial<Task>) => {
+		await first.promise;
+		return task as Task;
+	};
+	const open = new OpenTask(workflow());
+	const details = new TaskDetails(open, { updateTask } as never);
+	details.edit();
+	details.notes = 'She is away';
+	const saving = details.save();
+	details.notes = 'She is away until Monday';
+	first.resolve();
+	await saving;
+	expect(open.task.description).toBe('She is away');
+	expect([details.isEdited, details.notes]).toEqual([true, 'She is away until Monday']);
+	await details.save();
+	expect(details.isEditing).toBe(false);
+});

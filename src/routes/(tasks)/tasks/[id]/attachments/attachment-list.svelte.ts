@@ -22,6 +22,8 @@ export class AttachmentList {
 	enlarged = $state.raw<TaskAttachment>();
 	readonly previews = new Previews();
 	#taskId?: number;
+	/** Uploaded to this task, perhaps before its list has come */
+	#uploaded: TaskAttachment[] = [];
 	#backend: typeof backend;
 
 	constructor(requests = backend) {
@@ -31,12 +33,15 @@ export class AttachmentList {
 	async load(taskId: number) {
 		if (taskId === this.#taskId) return;
 		this.#taskId = taskId;
+		this.#uploaded = [];
 		this.loading = true;
 		this.error = '';
 		const isCurrent = () => this.#taskId === taskId;
 		try {
-			const items = await this.#backend.fetchAttachments(taskId);
+			const found = await this.#backend.fetchAttachments(taskId);
 			if (!isCurrent()) return;
+			const ids = new Set(found.map(({ id }) => id));
+			const items = [...found, ...this.#uploaded.filter(({ id }) => !ids.has(id))];
 			this.previews.clear();
 			this.items = items;
 			await Promise.all(items.map((item) => this.previews.load(item)));
@@ -60,6 +65,7 @@ export class AttachmentList {
 			try {
 				const attachment = await this.#backend.uploadAttachment(taskId, file);
 				created.push(attachment);
+				this.#uploaded.push(attachment);
 				this.items = [...this.items, attachment];
 				await this.previews.load(attachment);
 			} catch (failure) {

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import type { TaskAttachment } from '#lib/tasks/workflow.ts';
+import { deferred } from '#lib/testing.ts';
+import { AttachmentList } from './attachment-list.svelte.ts';
 import { isImage, sizeText } from './attachment.ts';
 
 test.each([
@@ -21,4 +24,18 @@ test.each([
 	[{}, true]
 ])('%j is a picture: %s', (attachment, expected) => {
 	expect(isImage(attachment)).toBe(expected);
+});
+
+test('a file that is uploaded before the list has come stays in it', async () => {
+	const older = deferred<TaskAttachment[]>();
+	const file = (id: number) => ({ id, url: '', kind: 'file' });
+	const list = new AttachmentList({
+		fetchAttachments: () => older.promise,
+		uploadAttachment: async () => file(2)
+	} as never);
+	const loading = list.load(7);
+	await list.upload([new File([], 'late.txt')]);
+	older.resolve([file(1)]);
+	await loading;
+	expect(list.items.map(({ id }) => id)).toEqual([1, 2]);
 });

@@ -40,9 +40,9 @@ export class AssistantWork {
 	}
 
 	/** The page shows what the backend has made of it. */
-	async #handle(work: () => Promise<unknown>, failure: string) {
-		if (this.#open.busy) return;
-		await this.#open.during(async () => {
+	async #handle(work: () => Promise<unknown>, failure: string): Promise<boolean> {
+		if (this.#open.busy) return false;
+		return this.#open.during(async () => {
 			await work();
 			await this.#open.refreshWorkflow();
 		}, failure);
@@ -63,7 +63,8 @@ export class AssistantWork {
 		await this.#handle(async () => {
 			await this.#backend.editDraft(draftId, body);
 			await this.#changeDraft(entry, { body, status: 'edited' });
-			view.isEditingDraft = false;
+			// What was typed meanwhile isn't saved yet
+			if (view.draft === body) view.isEditingDraft = false;
 		}, 'Failed to save draft edit');
 	}
 

@@ -111,8 +111,11 @@ export class Conversation {
 			}
 			this.#open.addEntries(...added);
 			view.sent = undefined;
-			view.reply = '';
-			view.isReplying = false;
+			// Somebody may have gone on writing
+			if (view.reply.trim() === text) {
+				view.reply = '';
+				view.isReplying = false;
+			}
 			track('flow_reply', {});
 		}, 'Failed to reply to this suggestion');
 	}

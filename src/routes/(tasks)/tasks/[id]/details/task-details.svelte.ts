@@ -136,15 +136,16 @@ export class TaskDetails {
 	};
 
 	async save() {
-		const title = this.title.trim();
-		const description = this.notes.trim();
+		const typed = [this.title, this.notes] as const;
+		const [title, description] = typed.map((text) => text.trim()) as [string, string];
 		if (!title || this.#open.busy) return;
 		const isSaved = await this.#save(
 			(task) => this.#backend.updateTask(task.id, { ...task, title, description }),
 			'Failed to update task details'
 		);
 		if (!isSaved) return;
-		this.isEditing = false;
+		// What was typed meanwhile isn't saved yet
+		if (this.title === typed[0] && this.notes === typed[1]) this.isEditing = false;
 		track('task_edit', {});
 	}
 }
