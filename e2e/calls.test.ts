@@ -14,13 +14,24 @@ async function switchCallsOn(page: Page, person: TestPerson) {
 	return send;
 }
 
+/** The page asks for news every few seconds; its clock jumps to the next time. */
+const askNow = (page: Page) => page.clock.fastForward(5000);
+
+async function openContacts(page: Page) {
+	await page.clock.install();
+	await page.goto('/contacts');
+	await expect(page.getByRole('button', { name: /^Call / }).first()).toBeVisible();
+}
+
 type Diagnosed = { __qlCall: { getCallStats(): { inbound?: { packetsReceived: number } }[] } };
 
 /** How much sound has arrived from the other side so far. */
-const soundIn = (page: Page) =>
-	page.evaluate(
+async function soundIn(page: Page) {
+	await askNow(page);
+	return page.evaluate(
 		() => (window as unknown as Diagnosed).__qlCall.getCallStats().at(-1)?.inbound?.packetsReceived
 	);
+}
 
 test('two people call each other, and the call survives what happens to it', async ({
 	app: ann,
@@ -28,27 +39,25 @@ test('two people call each other, and the call survives what happens to it', asy
 	browser,
 	request
 }) => {
-	test.setTimeout(120_000);
 	const bo = await addPerson(request, { first_name: 'Bo', last_name: 'Call' });
 	const asAnn = await switchCallsOn(ann, person);
 	await asAnn('POST', '/api/v1/contacts', {
 		name: 'Bo Call',
 		email: `${bo.username}@quillora.test`
 	});
-	const theirs = await browser.newContext({ permissions: ['microphone', 'camera'] });
-	const boPage = await theirs.newPage();
+	const permissions = ['microphone', 'camera'];
+	const boPage = await browser.newPage({ permissions });
 	await switchCallsOn(boPage, bo);
 	await signIn(boPage, bo);
-	await boPage.goto('/contacts');
-	await ann.goto('/contacts');
-	// Only a page that asks for calls rings
-	await boPage.waitForResponse(/calls\/incoming/);
+	await Promise.all([ann, boPage].map(openContacts));
 
 	// Declined
 	await ann.getByRole('button', { name: 'Call Bo Call' }).click();
 	await expect(ann.getByText('Ringing…')).toBeVisible();
+	await askNow(boPage);
 	await expect(boPage.getByText('Incoming call')).toBeVisible();
 	await boPage.getByRole('button', { name: 'Decline' }).click();
+	await askNow(ann);
 	await expect(ann.getByText('Call declined.')).toBeVisible();
 	await ann.getByRole('button', { name: 'Close' }).click();
 	const notNow = boPage.getByRole('button', { name: 'Not now' });
@@ -56,6 +65,8 @@ test('two people call each other, and the call survives what happens to it', asy
 
 	// Answered
 	await ann.getByRole('button', { name: 'Call Bo Call' }).click();
+	await expect(ann.getByText('Ringing…')).toBeVisible();
+	await askNow(boPage);
 	await boPage.getByRole('button', { name: 'Answer' }).click();
 	for (const page of [ann, boPage]) {
 		await expect(page.getByText(/· \d:\d\d/)).toBeVisible();
@@ -70,7 +81,13 @@ test('two people call each other, and the call survives what happens to it', asy
 
 	// Minimised, muted, reloaded
 	await boPage.getByRole('button', { name: 'Minimise call' }).click();
-	await boPage.getByRole('button', { name: 'Return to call' }).click();
+	const small = boPage.getByRole('button', { name: 'Return to call' });
+	await small.hover();
+	await boPage.mouse.down();
+	await boPage.mouse.move(0, 0);
+	await boPage.mouse.up();
+	expect(await small.boundingBox()).toMatchObject({ x: 12, y: 12 });
+	await small.click();
 	await boPage.getByRole('button', { name: 'Mute' }).click();
 	await expect(boPage.getByRole('button', { name: 'Muted' })).toBeVisible();
 	await boPage.reload();
@@ -80,9 +97,18 @@ test('two people call each other, and the call survives what happens to it', asy
 	await boPage.getByRole('button', { name: 'Rejoin this call' }).click();
 	await expect(boPage.getByText('Picked up here')).toBeVisible();
 
+	// Taken to another device
+	const laptop = await browser.newPage({ permissions });
+	await signIn(laptop, bo);
+	await openContacts(laptop);
+	await askNow(laptop);
+	await laptop.getByRole('button', { name: 'Continue this call here' }).click();
+	await expect(boPage.getByText('Call continued on your other device.')).toBeVisible();
+
 	// Signing out ends it for both
-	await boPage.getByRole('button', { name: 'Minimise call' }).click();
-	await boPage.getByRole('button', { name: 'Log out' }).first().click();
+	await laptop.getByRole('button', { name: 'Minimise call' }).click();
+	await laptop.getByRole('button', { name: 'Log out' }).first().click();
 	await expect(ann.locator('[data-call-screen]')).toHaveCount(0);
-	await theirs.close();
+	await boPage.close();
+	await laptop.close();
 });

@@ -116,9 +116,11 @@ export class CallMedia {
 
 		if (!rejoin) {
 			this.microphone.reset();
-			this.#statsSince = Date.now();
+			this.#statsSince = 0;
 			this.#setStats([]);
 		}
+		// A call that was taken up after a reload has none yet
+		this.#statsSince ||= Date.now();
 		if (inherit)
 			this.microphone.sync(!inheritMuted(inherit, this.microphone.muted, call.self_muted));
 		this.videoAllowed = call.video_allowed === true;
@@ -251,7 +253,10 @@ export class CallMedia {
 				RoomEvent.AudioPlaybackStatusChanged,
 				live(() => {
 					this.remoteAudioBlocked = !room.canPlaybackAudio;
-					if (this.remoteAudioBlocked) this.#playOnNextTap(signal);
+					if (!this.remoteAudioBlocked) return;
+					this.#playOnNextTap(signal);
+					// Some browsers allow it as soon as the microphone is on
+					void this.unblockRemoteAudio();
 				})
 			)
 			.on(RoomEvent.ParticipantDisconnected, live(this.#events.onOtherLeft))

@@ -1,13 +1,15 @@
 import { apiUrl } from '../api/addresses.ts';
 import { createData } from '../api/create-data.ts';
+import type { AnswerOptions } from '../api/fetch-answer.ts';
 import { fetchWithAuth } from '../api/fetch-with-auth.ts';
 import { apiClient } from '../api/json.ts';
 import { path } from '../api/path.ts';
-import { authStore } from '../auth/auth-state.svelte.ts';
 import type { Experiment } from '../shell/experiments.ts';
 import type { Call } from './call.ts';
 import { getDeviceId, isCallIceLan } from './device.ts';
 
+/** A call can't wait: whatever a silent backend keeps from it is asked for again */
+const silenceMs = 10_000;
 const HANG_UP_MS = 5000;
 
 /** Statuses by which a backend says that it doesn't offer the operation at all. */
@@ -15,9 +17,10 @@ export const isUnsupported = ({ status }: Response) => [404, 405, 422].includes(
 
 const iceLan = () => (isCallIceLan() ? '?ice_lan=1' : '');
 
-const post = (address: string, body: object, options?: RequestInit) =>
+const post = (address: string, body: object, options?: AnswerOptions) =>
 	fetchWithAuth(apiUrl(address), {
 		method: 'POST',
+		silenceMs,
 		headers: { 'Content-Type': 'application/json' },
 		body: JSON.stringify({ ...body, device_id: getDeviceId() }),
 		...options
@@ -45,11 +48,11 @@ export const callRequests = {
 			device_id: getDeviceId()
 		}),
 
-	read: (id: number) => apiClient.get<Call>(path`/api/v1/calls/${id}`),
+	read: (id: number) => apiClient.get<Call>(path`/api/v1/calls/${id}`, { silenceMs }),
 
-	incoming: () => apiClient.get<Call[]>('/api/v1/calls/incoming'),
+	incoming: () => apiClient.get<Call[]>('/api/v1/calls/incoming', { silenceMs }),
 
-	live: () => fetchWithAuth(apiUrl('/api/v1/calls/live')),
+	live: () => fetchWithAuth(apiUrl('/api/v1/calls/live'), { silenceMs }),
 
 	answer: (id: number) =>
 		createData<Call>(path`/api/v1/calls/${id}/answer` + iceLan(), { device_id: getDeviceId() }),
@@ -61,8 +64,12 @@ export const callRequests = {
 	/** Never fails: the call is over here, whatever the backend makes of it. */
 	async hangUp(id: number, reason?: string): Promise<HangupResult> {
 		try {
-			const signal = AbortSignal.timeout(HANG_UP_MS);
-			const response = await post(path`/api/v1/calls/${id}/hangup`, { reason }, { signal });
+			const response = await post(
+				path`/api/v1/calls/${id}/hangup`,
+				{ reason },
+				// A reload may have waited for the end of the call
+				{ silenceMs: HANG_UP_MS, keepalive: true }
+			);
 			return await classifyHangupConflict(response);
 		} catch {
 			return 'done';
@@ -70,8 +77,7 @@ export const callRequests = {
 	},
 
 	/** For a page that may be gone in a moment: waits for nothing, not even for a fresh token. */
-	async hangUpOnLeave(id: number, reason: string): Promise<HangupResult> {
-		const { token } = authStore;
+	async hangUpOnLeave(id: number, reason: string, token: string | null): Promise<HangupResult> {
 		try {
 			const response = await fetch(apiUrl(path`/api/v1/calls/${id}/hangup`), {
 				method: 'POST',
@@ -98,7 +104,8 @@ export const callRequests = {
 
 	async areCallsEnabled(): Promise<boolean> {
 		const { experiments } = await apiClient.get<{ experiments?: Experiment[] }>(
-			'/api/v1/users/me/experiments'
+			'/api/v1/users/me/experiments',
+			{ silenceMs }
 		);
 		return !!experiments?.some(({ id, enabled }) => id === 'calls' && enabled === true);
 	}

@@ -91,7 +91,10 @@ export class CallService {
 	#watch: CallWatch;
 	#turn = 0;
 	#placing: Promise<Call> | undefined;
-	#hangingUp: Promise<void> | undefined;
+	/** Requests under way that bring a call here */
+	#asking = 0;
+	/** Of the call's user, who may have signed out in another tab when it ends */
+	#token: string | null = null;
 	/** Calls whose end the backend has been told: it hears of each once */
 	#reported = new Set<number>();
 	#stateUnsupportedAt = -Infinity;
@@ -113,10 +116,10 @@ export class CallService {
 			}
 		});
 		this.incoming = new IncomingCalls(requests, {
-			isOccupied: () => !!this.#call || !!this.#placing,
+			isOccupied: () => this.#isOccupied,
 			watchChanges: () => {
 				const turn = this.#turn;
-				return () => turn !== this.#turn || !!this.#call || !!this.#placing;
+				return () => turn !== this.#turn || this.#isOccupied;
 			},
 			ring: (call) => this.#ring(call),
 			resume: (call) => this.#resume(call)
@@ -131,6 +134,19 @@ export class CallService {
 		return this.#call?.status === 'ringing' && !this.#call.is_caller;
 	}
 
+	get #isOccupied() {
+		return !!this.#call || this.#asking > 0;
+	}
+
+	async #ask(request: () => Promise<Call>): Promise<Call> {
+		this.#asking++;
+		try {
+			return await request();
+		} finally {
+			this.#asking--;
+		}
+	}
+
 	/** Answers whether no later step has begun since. */
 	#begin(): () => boolean {
 		const turn = ++this.#turn;
@@ -140,6 +156,7 @@ export class CallService {
 	#setCall(call: Call | null) {
 		const was = !!this.#call;
 		this.#call = call;
+		if (call) this.#token = authStore.token;
 		if (was === !!call) return;
 		window.__qlCallActive = !!call;
 		window.__qlCallActiveSince = call ? Date.now() : 0;
@@ -175,8 +192,9 @@ export class CallService {
 		const isCurrent = this.#begin();
 		let call: Call;
 		try {
-			call = await this.#requests.place(contactId);
+			call = await this.#ask(() => this.#requests.place(contactId));
 		} catch (error) {
+			if (!isCurrent()) throw new CallJoinCancelled();
 			this.#recordFailure('place', error);
 			throw error;
 		}
@@ -203,7 +221,7 @@ export class CallService {
 		const isCurrent = this.#begin();
 		let answer: Call;
 		try {
-			answer = await this.#requests.answer(id);
+			answer = await this.#ask(() => this.#requests.answer(id));
 		} catch (error) {
 			if (!isCurrent()) return;
 			this.#recordFailure('answer', error, { id });
@@ -222,8 +240,9 @@ export class CallService {
 		const isCurrent = this.#begin();
 		let call: Call;
 		try {
-			call = await this.#requestTransfer(id);
+			call = await this.#ask(() => this.#requestTransfer(id));
 		} catch (error) {
+			if (!isCurrent()) return;
 			this.#recordFailure('answer', error, { id });
 			throw error;
 		}
@@ -332,9 +351,10 @@ export class CallService {
 		await runReconnectLoop({
 			attempt: () => this.#rejoin(call, stillWanted),
 			stillWanted,
-			giveUp: async () => {
-				await this.hangUp('reconnect_failed');
-				if (!this.#call) this.callError = RECONNECT_FAILED_MESSAGE;
+			giveUp: () => {
+				const ended = this.hangUp('reconnect_failed');
+				this.callError = RECONNECT_FAILED_MESSAGE;
+				return ended;
 			},
 			onEnded: this.#watch.pollNow
 		});
@@ -369,7 +389,7 @@ export class CallService {
 	#report(reason: 'page_left' | 'sdk_left', call: Call | null): boolean {
 		if (!call || isOver(call) || this.#reported.has(call.id)) return false;
 		this.#reported.add(call.id);
-		void this.#requests.hangUpOnLeave(call.id, reason).then((result) => {
+		void this.#requests.hangUpOnLeave(call.id, reason, authStore.token).then((result) => {
 			if (result === 'moved' && (!this.#call || this.#call.id === call.id)) this.#move(call);
 		});
 		return true;
@@ -377,26 +397,18 @@ export class CallService {
 
 	// Ending a call
 
-	/** Ends the call here, whatever the backend answers. Never fails. */
+	/** Ends the call here and now; the backend is told, whatever it answers. Never fails. */
 	hangUp = async (reason?: string): Promise<void> => {
 		const call = this.#call;
-		this.#begin();
-		this.#watch.stop();
-		void this.media.leave();
-		this.reconnecting = false;
-		clearResumeRecord();
-		if (call) await (this.#hangingUp ??= this.#end(call, reason));
-	};
-
-	async #end(call: Call, reason?: string) {
-		this.#reported.add(call.id);
-		const result = await this.#requests.hangUp(call.id, reason);
-		this.#hangingUp = undefined;
-		if (this.#call?.id !== call.id) return;
-		this.#setCall(null);
+		if (call) this.#reported.add(call.id);
+		const told = call && this.#requests.hangUp(call.id, reason);
+		this.#close();
+		const { signInId } = authStore;
+		const result = await told;
+		if (!call || signInId !== authStore.signInId) return;
 		if (result === 'moved') this.callMoved = movedFrom(call);
 		else if (result === 'done' && !reason) void this.checkContactSuggestion(call.id);
-	}
+	};
 
 	/** Ends one certain call, which may not be the one that is up. */
 	endCall = async (id: number, reason?: string): Promise<void> => {
@@ -410,6 +422,8 @@ export class CallService {
 		if (call?.id !== news.id) return this.#watch.stop();
 		if (isOver(news)) return this.#endFromServer(call, callEndText(news.status, call.is_caller));
 		if (isActiveElsewhere(news, getDeviceId())) return this.#move();
+		// Answered in another tab, which has it now
+		if (this.isRinging && news.status === 'accepted' && !this.#asking) return this.#close();
 		const merged = mergeCall(call, news);
 		if (merged !== call) this.#setCall(merged);
 		if (merged.video_allowed !== undefined) this.media.videoAllowed = merged.video_allowed;
@@ -438,6 +452,9 @@ export class CallService {
 	}
 
 	#forgetUser() {
+		// Signed out in another tab: the other side would go on listening to nobody
+		if (this.#call && !this.isRinging)
+			void this.#requests.hangUpOnLeave(this.#call.id, 'sdk_left', this.#token);
 		this.#close();
 		this.#clearNotices();
 		this.contactSuggestion = null;

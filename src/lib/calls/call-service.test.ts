@@ -7,6 +7,13 @@ import type { CallRequests, HangupResult } from './call-requests.ts';
 import { CallService, CallSignallingError } from './call-service.svelte.ts';
 import { getDeviceId } from './device.ts';
 
+const callAudio = vi.hoisted(() => ({
+	startCallAudio: vi.fn(),
+	setCallAudioSpeaker: vi.fn(),
+	stopCallAudio: vi.fn()
+}));
+vi.mock('./native/call-audio.ts', () => callAudio);
+
 const room = { ws_url: 'wss://media.test', token: 't' };
 const placed: Call = { id: 7, status: 'ringing', is_caller: true, other_party: 'Bo', ...room };
 const accepted: Call = { ...placed, status: 'accepted', is_caller: false };
@@ -75,6 +82,7 @@ function setUp(requests: Partial<CallRequests> = {}) {
 }
 
 beforeEach(() => {
+	vi.clearAllMocks();
 	vi.useFakeTimers();
 	authStore.signIn({ access_token: tokenFor('1') });
 });
@@ -188,6 +196,54 @@ test.each([
 	expect(ended).toHaveBeenCalledOnce();
 });
 
+test('a declined call is gone at once and stays away, however slow the backend', async () => {
+	const told = deferred<HangupResult>();
+	const { service, hangUp } = setUp({ incoming: async () => [ringing] });
+	hangUp.mockReturnValue(told.promise);
+	service.incoming.start(1000);
+	await vi.advanceTimersByTimeAsync(1000);
+	expect(service.isRinging).toBe(true);
+	void service.hangUp();
+	expect(service.activeCall).toBeNull();
+	await vi.advanceTimersByTimeAsync(3000);
+	expect(service.activeCall).toBeNull();
+	service.incoming.stop();
+});
+
+test('a call that rings in two tabs stops in one when the other answers', async () => {
+	const read = vi.fn(async () => ringing);
+	const answer = deferred<Call>();
+	const { service, hangUp } = setUp({ read, answer: () => answer.promise });
+	await service.incoming.announced(7);
+	read.mockResolvedValue({ ...accepted, active_device_id: getDeviceId() });
+	const answering = service.answerCall(7);
+	await vi.advanceTimersByTimeAsync(2000);
+	expect(service.activeCall).toMatchObject({ id: 7 });
+	answer.resolve(accepted);
+	await answering;
+	expect(service.media.connected).toBe(true);
+
+	const otherTab = setUp({ read });
+	read.mockResolvedValueOnce(ringing);
+	await otherTab.service.incoming.announced(7);
+	await vi.advanceTimersByTimeAsync(2000);
+	expect(otherTab.service.activeCall).toBeNull();
+	expect(otherTab.service.callMoved).toBeNull();
+	expect(hangUp).not.toHaveBeenCalled();
+	await service.hangUp();
+});
+
+test('nothing rings while a call is on its way here from another device', async () => {
+	const moved = deferred<Response>();
+	const { service } = setUp({ transfer: () => moved.promise });
+	const moving = service.transferCallHere(7);
+	await service.incoming.announced(8);
+	moved.resolve(json(accepted));
+	await moving;
+	expect(service.activeCall).toMatchObject({ id: 7, status: 'accepted' });
+	expect(service.media.connected).toBe(true);
+});
+
 test('a call that goes on elsewhere is let go here', async () => {
 	const moved = { ...accepted, active_device_id: `not ${getDeviceId()}` };
 	const { service, hangUp } = setUp({ read: async () => moved });
@@ -212,12 +268,27 @@ test('a lost connection is taken up again with the microphone as it was', async 
 	expect(rooms[1]!.localParticipant.publishTrack).not.toHaveBeenCalled();
 });
 
+test('a phone plays a call on the earpiece, and on the loudspeaker while there is a picture', async () => {
+	const { service, rooms } = setUp();
+	await service.answerCall(7);
+	await settle();
+	const track = { kind: 'video', detach: () => [] };
+	rooms[0]!.handlers.TrackSubscribed!(track, { isMuted: false });
+	await settle();
+	rooms[0]!.handlers.TrackUnsubscribed!(track);
+	await settle();
+	await service.hangUp();
+	expect(callAudio.startCallAudio.mock.calls).toEqual([[false]]);
+	expect(callAudio.setCallAudioSpeaker.mock.calls).toEqual([[true], [false]]);
+	expect(callAudio.stopCallAudio).toHaveBeenCalledOnce();
+});
+
 test('a room that simply ended takes the call with it', async () => {
 	const hangUpOnLeave = vi.fn(async (): Promise<HangupResult> => 'done');
 	const { service, rooms } = setUp({ hangUpOnLeave });
 	await service.answerCall(7);
 	rooms[0]!.handlers.Disconnected!(5);
-	expect(hangUpOnLeave).toHaveBeenCalledWith(7, 'sdk_left');
+	expect(hangUpOnLeave).toHaveBeenCalledWith(7, 'sdk_left', authStore.token);
 	expect(service.activeCall).toBeNull();
 });
 
@@ -234,9 +305,12 @@ test('ending during a reconnect ends it', async () => {
 });
 
 test('nothing of a call outlives the sign-in', async () => {
-	const { service, microphone } = setUp();
+	const hangUpOnLeave = vi.fn(async (): Promise<HangupResult> => 'done');
+	const { service, microphone } = setUp({ hangUpOnLeave });
 	await service.answerCall(7);
+	const { token } = authStore;
 	authStore.clearAuth();
+	expect(hangUpOnLeave).toHaveBeenCalledWith(7, 'sdk_left', token);
 	expect(service.activeCall).toBeNull();
 	expect(microphone.track.stop).toHaveBeenCalled();
 	expect(service.callsEnabled).toBe(false);

@@ -72,6 +72,7 @@ test.each([
 	['Requested device not found', 'Requested device not found']
 ])('a join that fails with "%s" says "%s"', (message, text) => {
 	expect(joinFailureText(new Error(message))).toContain(text);
+	expect(joinFailureText(new TypeError(message))).toBe('Could not connect the call.');
 });
 
 test.each([

@@ -21,6 +21,7 @@ export function disconnectText(reason: number | undefined): string | null {
 }
 
 export function joinFailureText(error: unknown): string {
-	if (!(error instanceof Error)) return 'Could not connect the call.';
+	// A `TypeError` is no word for users, such as that the room's client couldn't be loaded
+	if (!(error instanceof Error) || error instanceof TypeError) return 'Could not connect the call.';
 	return /\b(pc connection|ice|media)\b/i.test(error.message) ? MEDIA_NOT_CONNECTED : error.message;
 }

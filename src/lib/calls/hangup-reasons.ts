@@ -20,6 +20,8 @@ async function ask(): Promise<boolean> {
 	try {
 		const { status } = await fetchWithAuth(apiUrl('/api/v1/calls/-1/hangup'), {
 			method: 'POST',
+			// The end of a call without sound waits for this
+			silenceMs: 5000,
 			headers: { 'Content-Type': 'application/json' },
 			body: JSON.stringify({ reason: 'x'.repeat(65) })
 		});

@@ -1,15 +1,21 @@
 type Answer = unknown | ((options: unknown) => unknown);
 
 /**
- * Stands in for an Android phone in tests, below the real plug-in packages: it records their
+ * Stands in for a phone in tests, below the real plug-in packages: it records their
  * calls, answers them from `answers` ("App.getInfo": a value or a function), and raises events.
  * The recorder works by itself, with its files in memory; `stopFromNotification` is its own button.
  * Must be there before the first plug-in package loads. Browser tests send it to the page as text,
  * so it uses nothing from outside itself.
  */
-export function installFakeShell(answers: Record<string, Answer> = {}) {
+export function installFakeShell(
+	answers: Record<string, Answer> = {},
+	platform: 'android' | 'ios' = 'android'
+) {
 	const plugins = {
 		App: ['getInfo', 'exitApp'],
+		CallAudio: ['start', 'setSpeaker', 'stop'],
+		CallKitVoip: ['attach', 'reportConnected', 'endCall'],
+		CallRing: ['stopRing', 'consumePending'],
 		PushNotifications: [
 			'checkPermissions',
 			'requestPermissions',
@@ -98,10 +104,12 @@ export function installFakeShell(answers: Record<string, Answer> = {}) {
 	};
 
 	Object.assign(globalThis, {
-		androidBridge: {},
+		...(platform === 'android'
+			? { androidBridge: {} }
+			: { webkit: { messageHandlers: { bridge: {} } } }),
 		Capacitor: {
 			isNativePlatform: () => true,
-			getPlatform: () => 'android',
+			getPlatform: () => platform,
 			PluginHeaders: Object.entries(plugins).map(([name, methods]) => ({
 				name,
 				methods: [

@@ -1,4 +1,5 @@
 import { untrack } from 'svelte';
+import { messageOf } from '../../api/refusal.ts';
 import { callElapsedSeconds, formatClock, notReachableNoticeDue, type Call } from '../call.ts';
 import { CallSignallingError, type CallService } from '../call-service.svelte.ts';
 import { createMediaGiveUpController } from '../give-up.svelte.ts';
@@ -7,9 +8,6 @@ import { ring } from '../ring.svelte.ts';
 
 const CONTROLS_AUTO_HIDE_MS = 3000;
 const PICKED_UP_HERE_MS = 3000;
-
-const messageOf = (error: unknown, otherwise: string) =>
-	(error instanceof Error && error.message) || otherwise;
 
 /** What the call's screens show and do beyond the call itself. */
 export class DockState {
@@ -27,6 +25,14 @@ export class DockState {
 	#ringbackSince = $state<number | null>(null);
 	#dismissedOffer = $state<number | null>(null);
 	#hideTimer: ReturnType<typeof setTimeout> | undefined;
+
+	// Derived, so that news of the call restarts no clock that it doesn't concern
+	readonly isAccepted = $derived.by(() => this.#call?.status === 'accepted');
+	readonly isOutgoing = $derived.by(() => this.#call?.status === 'ringing' && this.#call.is_caller);
+	readonly mayHideControls = $derived.by(() => {
+		const { connected, remoteVideoLive } = this.#service.media;
+		return this.inCall && !this.minimised && connected && remoteVideoLive;
+	});
 
 	constructor(service: CallService, nativeRings: () => ReadonlySet<number>) {
 		this.#service = service;
@@ -46,12 +52,6 @@ export class DockState {
 	get isIncoming() {
 		return this.#service.isRinging;
 	}
-	get isOutgoing() {
-		return this.#call?.status === 'ringing' && this.#call.is_caller;
-	}
-	get isAccepted() {
-		return this.#call?.status === 'accepted';
-	}
 	get mediaFailed() {
 		return this.giveUp.state.mediaFailed;
 	}
@@ -63,10 +63,6 @@ export class DockState {
 	}
 	get showsRing() {
 		return this.#call?.status === 'ringing' && this.#isFine && !this.isRingingNatively;
-	}
-	get mayHideControls() {
-		const { connected, remoteVideoLive } = this.#service.media;
-		return this.inCall && !this.minimised && connected && remoteVideoLive;
 	}
 
 	/** "1:05", or what the call is doing instead of running. */
@@ -189,7 +185,8 @@ export class DockState {
 		await this.#service.hangUp();
 	};
 
-	giveUpCall = () => this.#during(this.giveUp.giveUp);
+	/** Also in the middle of another try, which may be waiting for the browser's question */
+	giveUpCall = () => this.giveUp.giveUp();
 
 	continueHere = (id: number, mine: boolean) =>
 		this.#during(async () => {

@@ -57,9 +57,10 @@ export function draggable({ onStart, onMove, onEnd, onDrop }: Options): Attachme
 		const listening = new AbortController();
 		const { signal } = listening;
 		element.addEventListener('pointerdown', press, { signal });
-		element.addEventListener('pointermove', move, { signal });
-		element.addEventListener('pointerup', release, { signal });
-		element.addEventListener('pointercancel', release, { signal });
+		// A quick hand has left a small element before its first move is heard
+		window.addEventListener('pointermove', move, { signal });
+		window.addEventListener('pointerup', release, { signal });
+		window.addEventListener('pointercancel', release, { signal });
 		element.addEventListener('click', click, { signal, capture: true });
 		return () => listening.abort();
 	};

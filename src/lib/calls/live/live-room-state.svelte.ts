@@ -26,7 +26,7 @@ type Options = {
 };
 
 type Livekit = typeof import('livekit-client');
-type Session = { ended: AbortController; room?: Room; livekit?: Livekit };
+type Session = { ended: AbortController; room?: Room; livekit?: Livekit; joined?: boolean };
 
 /** A meeting of several people, from joining to leaving. */
 export class LiveRoomState {
@@ -87,6 +87,7 @@ export class LiveRoomState {
 			const { ws_url, token, ice_servers } = invite;
 			const rtcConfig = ice_servers?.length ? { iceServers: ice_servers } : undefined;
 			await during(signal, room.connect(ws_url, token, { rtcConfig }));
+			session.joined = true;
 		} catch (error) {
 			if (signal.aborted) return;
 			void this.#disconnect();
@@ -202,8 +203,9 @@ export class LiveRoomState {
 		this.screenTrack = trackOf(Source.ScreenShare) ?? null;
 	};
 
-	#listen(room: Room, { ended: { signal }, livekit }: Session) {
-		const { RoomEvent, Track } = livekit!;
+	#listen(room: Room, session: Session) {
+		const { signal } = session.ended;
+		const { RoomEvent, Track } = session.livekit!;
 		// A room that was left says nothing any more
 		const live =
 			<Args extends unknown[]>(run: (...args: Args) => void) =>
@@ -275,7 +277,7 @@ export class LiveRoomState {
 				RoomEvent.Disconnected,
 				live(() => {
 					// A join that fails says so itself
-					if (this.state === 'connecting') return;
+					if (!session.joined) return;
 					void this.#disconnect();
 					this.state = 'left';
 				})

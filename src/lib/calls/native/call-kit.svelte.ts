@@ -1,11 +1,11 @@
 import { registerPlugin, type PluginListenerHandle } from '@capacitor/core';
 import { postToBackend } from '../../api/named.ts';
 import { authStore } from '../../auth/auth-state.svelte.ts';
+import { toCallId } from '../../native/push-data.ts';
 import { getShellPlatform, isNativeShell } from '../../platform.ts';
 import { DEVICE_ID_KEY } from '../../push/keys.ts';
 import { local } from '../../storage.ts';
 import type { Call } from '../call.ts';
-import { callIdOf } from './call-id.ts';
 
 type Events = {
 	voipToken: { token?: unknown };
@@ -76,17 +76,17 @@ export async function initCallKit(): Promise<void> {
 		await on('voipToken', (event) => take(event.token));
 		await on('voipTokenInvalidated', () => (token = null));
 		await on('incomingCall', async ({ callId }) => {
-			const id = callIdOf(callId);
+			const id = toCallId(callId);
 			if (!id) return;
 			callKitRinging.add(id);
 			await (await loadService()).incoming.announced(id);
 		});
 		await on('answerCall', async ({ callId }) => {
-			const id = callIdOf(callId);
+			const id = toCallId(callId);
 			if (id) await answer(plugin, id);
 		});
 		await on('endCall', async ({ callId }) => {
-			const id = callIdOf(callId);
+			const id = toCallId(callId);
 			if (id) callKitRinging.delete(id);
 			const service = await loadService();
 			await (id ? service.endCall(id) : service.hangUp());
@@ -101,8 +101,8 @@ export async function initCallKit(): Promise<void> {
 		console.warn('CallKit bridge unavailable', error);
 		return;
 	}
-	// Who signs in later wants to be rung too
-	authStore.onUserChange(() => void registerVoipToken());
+	// Who signs in later wants to be rung too; their own token follows the change
+	authStore.onUserChange(() => queueMicrotask(registerVoipToken));
 	await mirrorActiveCall(plugin);
 }
 

@@ -1,6 +1,6 @@
 import { registerPlugin, type PluginListenerHandle } from '@capacitor/core';
+import { toCallId } from '../../native/push-data.ts';
 import { getShellPlatform, isNativeShell } from '../../platform.ts';
-import { callIdOf } from './call-id.ts';
 
 type CallAction = { callId?: unknown; action?: unknown };
 
@@ -24,7 +24,7 @@ export async function initNativeCallRing(): Promise<void> {
 	const { callService } = await import('../call-service.svelte.ts');
 
 	async function handle({ callId, action }: CallAction) {
-		const id = callIdOf(callId);
+		const id = toCallId(callId);
 		if (!id) return;
 		await callService.incoming.announced(id);
 		if (action === 'answer')
