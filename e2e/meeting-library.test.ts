@@ -54,6 +54,12 @@ test.describe('with many meetings', () => {
 		await read.click();
 		await expect(app.getByText('4 unread')).toBeVisible();
 		await expect(read).toBeHidden();
+		await expect(
+			app
+				.getByRole('article')
+				.filter({ hasText: 'Paper samples with Weber Print' })
+				.locator(':focus')
+		).toHaveCount(1);
 
 		await app.getByRole('searchbox', { name: 'Search meetings' }).fill('weber');
 		await expect(app).toHaveURL('/meetings/timeline?search=weber&unread=true');
@@ -67,7 +73,23 @@ test.describe('with many meetings', () => {
 		await expect(app).toHaveURL('/meetings/timeline?search=weber');
 		await app.getByRole('button', { name: 'Clear' }).click();
 		await expect(app).toHaveURL('/meetings/timeline');
+		await expect(app.getByRole('main').locator(':focus')).toHaveCount(1);
 		await expect(app.getByText('20 in view')).toBeVisible();
+
+		// Whoever is at the end before a kept list has been checked can't scroll on to ask for more
+		await app.getByRole('link', { name: 'Folders' }).click();
+		const { promise: answered, resolve: answer } = Promise.withResolvers<void>();
+		await app.route('**/meetings/timeline?*', async (route) => {
+			await answered;
+			await route.continue();
+		});
+		await app.getByRole('link', { name: 'Timeline' }).click();
+		await app
+			.getByRole('region', { name: 'Meetings' })
+			.evaluate((list) => (list.scrollTop = list.scrollHeight));
+		await app.waitForTimeout(200);
+		answer();
+		await expect(app.getByText('40 in view')).toBeVisible();
 	});
 });
 

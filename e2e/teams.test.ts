@@ -138,3 +138,35 @@ test('typed team details outlive a new logo and dialogs, and end with the team',
 	await expect(app.getByRole('link', { name: /Client work/ })).toBeVisible();
 	await expect(app.getByRole('link', { name: /Design & Print/ })).toBeHidden();
 });
+
+test('the pages show while the backend is silent; a team that is missing leads on', async ({
+	app
+}) => {
+	const heading = (name: string) => app.getByRole('heading', { level: 1, name, exact: true });
+	await app.route('**/api/v1/{users/me,organizations/people/}', () => {});
+	await app.route(/teams\/(invitations|\d+)/, () => {});
+	for (const [address, title] of [
+		['/teams', 'Teams'],
+		['/team/1', 'Team'],
+		['/teams/accept-invitation?token=slow', 'Team invitation']
+	] as const) {
+		await app.goto(address);
+		await expect(heading(title)).toBeVisible();
+	}
+	await app.unrouteAll();
+	await app.reload();
+	await expect(heading('404')).toBeVisible();
+	await app.goto('/teams');
+	await app.getByRole('link', { name: /Design/ }).click();
+	await expect(heading('Design')).toBeVisible();
+
+	const missing = '**/api/v1/teams/*';
+	await app.route(missing, (route) => route.fulfill({ status: 404 }));
+	await app.reload();
+	await expect(heading('404')).toBeVisible();
+	await expect(app).toHaveTitle('404 | Quillora');
+	await app.unroute(missing);
+	await app.goBack();
+	await app.getByRole('link', { name: /Client work/ }).click();
+	await expect(heading('Client work')).toBeVisible();
+});

@@ -95,11 +95,21 @@ const team = svg(
 	<path d="M76 14v10M71 19h10M18 17v7M14.5 20.5h7" stroke="#fff" stroke-width="2.5" stroke-linecap="round"/>`
 );
 
-const person = svg(
-	36,
-	`<rect width="36" height="36" fill="#2b2560"/>
-	<g fill="#b3a8ff"><circle cx="18" cy="14" r="6"/><path d="M6 36a12 12 0 0 1 24 0z"/></g>`
-);
+const person = (ground = '#2b2560', figure = '#b3a8ff') =>
+	svg(
+		36,
+		`<rect width="36" height="36" fill="${ground}"/>
+		<g fill="${figure}"><circle cx="18" cy="14" r="6"/><path d="M6 36a12 12 0 0 1 24 0z"/></g>`
+	);
+
+/** Ground and figure of each member of the sample team */
+const members = [
+	['#123c3a', '#7fd6c6'],
+	['#4a2340', '#f0a6cf'],
+	['#1d3557', '#93c5f5'],
+	['#4a3312', '#f5c877'],
+	['#2b2560', '#b3a8ff']
+];
 
 const glow = svg(
 	100,
@@ -158,9 +168,18 @@ const pictures = [
 		72
 	],
 	['send.png', glyph('<path d="M20.5 3.5 3.5 10l7 3.5 3.5 7zM20.5 3.5l-10 10"/>', '#c3c9d8'), 72],
-	['profilePicture.png', person, 108],
+	['profilePicture.png', person(), 108],
+	...members.map((colours, index) => [`member${index + 1}.png`, person(...colours), 108]),
 	['warning.png', glyph('<path d="M12 4 2.8 19.5h18.4zM12 10v4.5M12 17.2v.01"/>', '#fbbf24'), 72],
 	['teamImage.png', team, 288],
+	[
+		'teamSettings.png',
+		glyph(
+			'<path d="M4 7h9M19 7h1M4 17h1M11 17h9"/><circle cx="16" cy="7" r="3"/><circle cx="8" cy="17" r="3"/>',
+			'#c3c9d8'
+		),
+		72
+	],
 	['elipse-bg2.png', glow, 100],
 	[
 		'import.png',

@@ -87,6 +87,16 @@ test('sharing a project opens what is filed under it, in search too, until it en
 	const teammate = await asColleague(owner);
 	const { id, team_id } = await projectNamed(owner, 'Holm Coffee website');
 	await owner.ask('POST', '/api/v1/tasks/', { title: 'Zebra stripes', project_id: id });
+	const { body: poster } = await owner.ask('POST', '/api/v1/tasks/', {
+		title: 'Old poster',
+		project_id: id
+	});
+	await teammate.ask('DELETE', `/api/v1/tasks/${poster.id}`);
+	for (const person of [owner, teammate])
+		expect((await read(person, `projects/${id}`)).task_count).toBe(
+			(await read(person, `projects/${id}/tasks`)).length
+		);
+
 	const seen = async () => [
 		(await read(teammate, 'search?q=zebra')).total_results,
 		(await read(teammate, 'search?q=relaunch&type_filter=meeting')).total_results,

@@ -15,9 +15,9 @@ const filedUnder =
 const latestFirst = <Row>(rows: Row[], time: (row: Row) => string) =>
 	rows.sort((a, b) => Date.parse(time(b)) - Date.parse(time(a)));
 
-export const tasksIn = (project: ProjectRow) =>
+const tasksIn = (project: ProjectRow, reader: Person) =>
 	latestFirst(
-		taskTable.list(filedUnder(project)).filter((task) => !task.is_archived),
+		taskTable.list(filedUnder(project)).filter((task) => isListed(reader, task)),
 		(task) => task.created_at
 	);
 
@@ -35,18 +35,16 @@ export const atomsIn = (project: ProjectRow) =>
 
 /** The lists of a project by the last part of their address. */
 export const contentOf: Record<string, (project: ProjectRow, reader: Person) => unknown[]> = {
-	tasks: (project, reader) =>
-		tasksIn(project)
-			.filter((task) => isListed(reader, task))
-			.map(taskRecord),
+	tasks: (project, reader) => tasksIn(project, reader).map(taskRecord),
 	meetings: (project) => meetingsIn(project).map(meetingSummary),
 	documents: (project) => documentsIn(project).map(documentSummary),
 	atoms: (project) => atomsIn(project).map(atomRecord)
 };
 
-export function projectRecord(project: ProjectRow): Project {
+/** With the counts of what the reader finds in the lists */
+export function projectRecord(project: ProjectRow, reader: Person): Project {
 	const { members: _members, status_before_archive: _status, ...record } = project;
-	const [tasks, meetings] = [tasksIn(project), meetingsIn(project)];
+	const [tasks, meetings] = [tasksIn(project, reader), meetingsIn(project)];
 	const [documents, atoms] = [documentsIn(project), atomsIn(project)];
 	const times = [
 		project.updated_at,

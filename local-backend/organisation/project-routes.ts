@@ -22,12 +22,13 @@ export const projects = new Hono<Signed>();
 
 projects.get('/api/v1/projects', signedIn, (c) => {
 	const { status, include_archived } = c.req.query();
-	const found = projectsOf(c.get('person')).filter(
+	const person = c.get('person');
+	const found = projectsOf(person).filter(
 		(project) =>
 			(!status || project.status === status) &&
 			(include_archived === 'true' || !project.is_archived)
 	);
-	return c.json({ projects: found.reverse().map(projectRecord) });
+	return c.json({ projects: found.reverse().map((project) => projectRecord(project, person)) });
 });
 
 const name = filled('A project needs a name');
@@ -35,13 +36,15 @@ const description = v.optional(v.nullable(v.string()));
 const color = v.optional(v.nullable(v.pipe(v.string(), v.hexColor())));
 
 projects.post('/api/v1/projects', signedIn, async (c) => {
+	const person = c.get('person');
 	const input = await bodyOf(c, v.object({ name, description, color }));
-	return c.json(projectRecord(addProject(c.get('person'), input)), 201);
+	return c.json(projectRecord(addProject(person, input), person), 201);
 });
 
-projects.get('/api/v1/projects/:id', signedIn, (c) =>
-	c.json(projectRecord(projectFor(c.get('person'), c.req.param('id'))))
-);
+projects.get('/api/v1/projects/:id', signedIn, (c) => {
+	const person = c.get('person');
+	return c.json(projectRecord(projectFor(person, c.req.param('id')), person));
+});
 
 const changes = v.object({
 	name: v.optional(name),
@@ -61,19 +64,21 @@ projects.patch('/api/v1/projects/:id', signedIn, async (c) => {
 	if (Object.keys(details).length) openProjectFor(person, project.id);
 	Object.assign(project, details, team_id === undefined ? {} : { team_id });
 	project.updated_at = new Date().toISOString();
-	return c.json(projectRecord(project));
+	return c.json(projectRecord(project, person));
 });
 
 projects.delete('/api/v1/projects/:id', signedIn, (c) => {
-	const project = projectFor(c.get('person'), c.req.param('id'), 'owner');
+	const person = c.get('person');
+	const project = projectFor(person, c.req.param('id'), 'owner');
 	archive(project);
-	return c.json(projectRecord(project));
+	return c.json(projectRecord(project, person));
 });
 
 projects.post('/api/v1/projects/:id/restore', signedIn, (c) => {
-	const project = projectFor(c.get('person'), c.req.param('id'), 'owner');
+	const person = c.get('person');
+	const project = projectFor(person, c.req.param('id'), 'owner');
 	restore(project);
-	return c.json(projectRecord(project));
+	return c.json(projectRecord(project, person));
 });
 
 function memberRecord({ user_id, role }: ProjectRow['members'][number]): ProjectMember {

@@ -2,7 +2,7 @@ import { apiClient } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { fetchFromBackend } from '../api/named.ts';
 import type { User } from '../auth/user.ts';
-import { refused, traced } from './failures.ts';
+import { refused, traced } from '../api/failures.ts';
 import type { Person } from './person.ts';
 
 export async function fetchPeople(): Promise<Person[]> {

@@ -1,7 +1,7 @@
 import { apiClient } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
-import { refused, traced } from './failures.ts';
+import { refused, traced } from '../api/failures.ts';
 import type { Project, ProjectAccess, ProjectRole } from './project.ts';
 
 export async function listProjects(withArchived = false): Promise<Project[]> {

@@ -2,7 +2,7 @@ import { apiClient } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path } from '../api/path.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { refused, traced } from './failures.ts';
+import { refused, traced } from '../api/failures.ts';
 import type {
 	InvitationReceipt,
 	Team,

@@ -2,7 +2,7 @@ import { apiClient, type RequestOptions } from '../api/json.ts';
 import { path } from '../api/path.ts';
 import { refusalText } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { refused, traced } from '../organisation/failures.ts';
+import { refused, traced } from '../api/failures.ts';
 import type { Task, TaskPriority } from './task.ts';
 
 const bulk = (action: 'complete' | 'delete', name: string, task_ids: number[]) =>

@@ -1,6 +1,6 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { OptimisticList } from '#lib/optimistic.svelte.ts';
-import { logged } from '#lib/organisation/failures.ts';
+import { logged } from '#lib/api/failures.ts';
 import type { Project, ProjectInput } from '#lib/organisation/project.ts';
 import * as projectRequests from './requests.ts';
 

@@ -1,4 +1,4 @@
-import { fetchNotifications, type AppNotification } from '#lib/notifications/notifications.ts';
+import { fetchNotifications } from '#lib/notifications/notifications.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { User } from '#lib/auth/user.ts';
 import { fetchCurrentUser, fetchPeople } from '#lib/organisation/person-requests.ts';
@@ -9,33 +9,36 @@ import type { PageLoad } from './$types';
 
 type TeamsData = {
 	people: Person[];
-	notifications: AppNotification[];
 	teams: Team[];
 	/** An empty list is somebody about whom nothing is known; null when not even that is sure */
 	currentUser: User | [] | null;
 	error?: string;
-	/** Whose request this answers */
-	userId: string | null;
 };
 
-const nobody = { people: [], notifications: [], teams: [], currentUser: null };
+const nobody = { people: [], teams: [], currentUser: null };
 
-export const load: PageLoad = async (): Promise<TeamsData> => {
-	const { userId } = authStore;
+async function findTeams(): Promise<TeamsData> {
 	try {
-		const [currentUser, people, notifications, teams] = await Promise.all([
+		const [currentUser, people, teams] = await Promise.all([
 			fetchCurrentUser().catch((error) => {
 				console.error('Error fetching current user:', error);
 				return null;
 			}),
 			fetchPeople(),
-			fetchNotifications(),
 			fetchTeams()
 		]);
-		if (!currentUser && people.length === 0) return { ...nobody, userId };
-		return { people, notifications, teams, currentUser, userId };
+		if (!currentUser && people.length === 0) return nobody;
+		return { people, teams, currentUser };
 	} catch (error) {
 		console.error('Error in load function:', error);
-		return { ...nobody, error: 'Could not load data.', userId };
+		return { ...nobody, error: 'Could not load data.' };
 	}
-};
+}
+
+export const load: PageLoad = () => ({
+	found: findTeams(),
+	// They don't hold up the teams
+	notifications: fetchNotifications(),
+	/** Whose request this is */
+	userId: authStore.userId
+});

@@ -61,15 +61,17 @@ export class CreateTeamControl {
 		this.preview = undefined;
 	}
 
-	async create(organization_id: number | undefined): Promise<void> {
+	async create(organization: Promise<number | undefined>): Promise<void> {
 		if (!this.canCreate) return;
-		if (!organization_id) {
-			alert('Unable to create team. User organization information not found.');
-			return;
-		}
 		const { signInId } = authStore;
 		this.creating = true;
 		try {
+			const organization_id = await organization;
+			if (signInId !== authStore.signInId) return;
+			if (!organization_id) {
+				alert('Unable to create team. User organization information not found.');
+				return;
+			}
 			const name = this.name.trim();
 			const description = this.description.trim() || undefined;
 			const created = await this.#requests.createTeam({ name, description, organization_id });

@@ -1,12 +1,7 @@
 import { PRODUCT_DOMAIN } from '$app/env/public';
-import { copyText } from '#lib/clipboard.ts';
+import { DONE_MS, Invitation, isEmailAddress } from '#lib/organisation/invitation.svelte.ts';
 import * as teamRequests from '#lib/organisation/team-requests.ts';
-import type { InvitationReceipt, TeamRole } from '#lib/organisation/team.ts';
-import { createSaveState } from '#lib/ui/save-state.svelte.ts';
-
-const DONE_MS = 3000;
-
-export const isEmailAddress = (text: string) => /^\S+@\S+\.\S+$/.test(text);
+import type { InvitationReceipt } from '#lib/organisation/team.ts';
 
 function outcomeOf({ email_status, user_existed }: InvitationReceipt): string {
 	if (email_status !== 'sent')
@@ -14,14 +9,8 @@ function outcomeOf({ email_status, user_existed }: InvitationReceipt): string {
 	return user_existed ? 'Welcome email sent successfully.' : 'Invitation email sent successfully.';
 }
 
-/** The ways for others into a team that was just created: by mail and by link. */
-export class MemberInvitation {
-	email = $state('');
-	role = $state<TeamRole>('Member');
-	/** Empty until it is loaded */
-	link = $state('');
-	sending = createSaveState();
-	copying = createSaveState();
+/** Brings others into a team that was just created. */
+export class MemberInvitation extends Invitation {
 	#teamId: number;
 	#requests: Pick<typeof teamRequests, 'sendTeamInvitation' | 'getTeamInvitationLink'>;
 
@@ -32,6 +21,7 @@ export class MemberInvitation {
 			'sendTeamInvitation' | 'getTeamInvitationLink'
 		> = teamRequests
 	) {
+		super();
 		this.#teamId = teamId;
 		this.#requests = requests;
 	}
@@ -39,12 +29,6 @@ export class MemberInvitation {
 	async loadLink(): Promise<void> {
 		const answer = await this.#requests.getTeamInvitationLink(this.#teamId).catch(() => null);
 		this.link = answer?.invitation_link || `${PRODUCT_DOMAIN}/teams/${this.#teamId}/join`;
-	}
-
-	async copyLink(): Promise<boolean> {
-		const copied = await copyText(this.link);
-		if (copied) this.copying.succeed(DONE_MS);
-		return copied;
 	}
 
 	async send(): Promise<void> {

@@ -27,6 +27,8 @@ export class TeamCards {
 	search = $state('');
 	#teams = new OptimisticList<Team>();
 	#cards: Latest<TeamCard[], [Team[]]>;
+	/** The latest, while it is under way */
+	#request = $state.raw<Promise<Team[]>>();
 
 	constructor(fetchMembers = fetchTeamMembers) {
 		this.#cards = new Latest(
@@ -49,7 +51,7 @@ export class TeamCards {
 		return this.#teams.shown;
 	}
 	get building() {
-		return this.#cards.loading;
+		return !!this.#request || this.#cards.loading;
 	}
 
 	readonly shown = $derived.by(() => {
@@ -61,19 +63,21 @@ export class TeamCards {
 		);
 	});
 
-	show(teams: Team[]) {
-		this.#teams.saved = teams;
+	/** What arrives may be older than a team made meanwhile, which stays. */
+	async load(request: Promise<Team[]>) {
+		this.#request = request;
+		await this.#teams.load(async () => {
+			const teams = await request;
+			if (request === this.#request) this.#teams.saved = teams;
+		});
+		if (request !== this.#request) return;
+		this.#request = undefined;
 		this.#build();
 	}
 
 	add(team: Team) {
 		this.#teams.add(team);
 		this.#build();
-	}
-
-	/** For a request after which `show` is called: its teams may be older than one made meanwhile. */
-	reload(request: () => Promise<void>): Promise<void> {
-		return this.#teams.load(request);
 	}
 
 	#build() {

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { ApiError } from '#lib/api/refusal.ts';
+import { isEmailAddress } from '#lib/organisation/invitation.svelte.ts';
 import type { Team, TeamRoster } from '#lib/organisation/team.ts';
 import { CreateTeamControl } from './create-team-control.svelte.ts';
-import { isEmailAddress } from './member-invitation.svelte.ts';
 import { getOrganizationId } from './organisation-of.ts';
 import { TeamCards } from './team-cards.svelte.ts';
 
@@ -35,7 +35,9 @@ test('the search looks at what the cards say', async () => {
 		if (id === 2) throw new Error('HTTP 500');
 		return { members: [], member_count: id === 3 ? 0 : 5 };
 	});
-	cards.show([team(1, 'Design', 'All we draw'), team(2, 'Sales'), team(3, 'All hands')]);
+	void cards.load(
+		Promise.resolve([team(1, 'Design', 'All we draw'), team(2, 'Sales'), team(3, 'All hands')])
+	);
 	await settle();
 	expect(cards.shown.map(({ members }) => members)).toEqual([5, 1, 1]);
 	const found = (search: string) => {
@@ -55,9 +57,11 @@ test('a new team stays, whatever was asked for before it', async () => {
 		return counts.at(-1)!.promise;
 	});
 	const names = () => cards.shown.map(({ name }) => name);
-	const loaded = Promise.withResolvers<void>();
-	cards.show([team(1, 'Design')]);
-	const reload = cards.reload(() => loaded.promise);
+	const answer = () => Promise.withResolvers<Team[]>();
+	const [older, latest] = [answer(), answer()];
+	await cards.load(Promise.resolve([team(1, 'Design')]));
+	void cards.load(older.promise);
+	const reload = cards.load(latest.promise);
 	cards.add(team(2, 'New'));
 	const [slow, ...later] = counts;
 	for (const count of later) count.resolve({ members: [], member_count: 2 });
@@ -67,9 +71,10 @@ test('a new team stays, whatever was asked for before it', async () => {
 	await settle();
 	expect(names()).toEqual(['New', 'Design']);
 
-	cards.show([team(1, 'Design')]);
-	loaded.resolve();
+	latest.resolve([team(1, 'Design')]);
 	await reload;
+	older.resolve([]);
+	await settle();
 	for (const count of counts) count.resolve({ members: [], member_count: 2 });
 	await settle();
 	expect(names()).toEqual(['New', 'Design']);
@@ -89,9 +94,9 @@ test.each([
 	const control = new CreateTeamControl(vi.fn(), requests);
 	control.dialog = 'create';
 	control.name = ' Design ';
-	await control.create(undefined);
+	await control.create(Promise.resolve(undefined));
 	expect(requests.createTeam).not.toHaveBeenCalled();
-	await control.create(7);
+	await control.create(Promise.resolve(7));
 	expect(requests.createTeam).toHaveBeenCalledWith({ name: 'Design', organization_id: 7 });
 	expect(alert).toHaveBeenLastCalledWith(`Failed to create team: ${reason}`);
 	expect(control).toMatchObject({ dialog: 'create', name: ' Design ', creating: false });

@@ -20,6 +20,8 @@ export type TimelineView = {
 	filters: TimelineFilters;
 };
 
+type ScrollBox = Pick<Element, 'scrollTop' | 'clientHeight' | 'scrollHeight'>;
+
 type Options = {
 	requests?: Pick<typeof timelineRequests, 'fetchTimelinePage' | 'markMeetingRead'>;
 	entries?: { read: typeof readTimelineEntry; write: typeof writeTimelineEntry };
@@ -160,14 +162,14 @@ export class TimelineList {
 	}
 
 	/** Follows the list's own scrolling. */
-	handleScroll({
-		scrollTop,
-		clientHeight,
-		scrollHeight
-	}: Pick<Element, 'scrollTop' | 'clientHeight' | 'scrollHeight'>) {
-		this.scrollTop = scrollTop;
-		if (scrollTop + clientHeight >= scrollHeight - NEAR_END_PX) void this.loadTimeline();
+	handleScroll(box: ScrollBox) {
+		this.scrollTop = box.scrollTop;
+		this.loadNearEnd(box);
 		this.#saveSoon();
+	}
+
+	loadNearEnd({ scrollTop, clientHeight, scrollHeight }: ScrollBox) {
+		if (scrollTop + clientHeight >= scrollHeight - NEAR_END_PX) void this.loadTimeline();
 	}
 
 	markMeetingRead = async (id: number): Promise<void> => {

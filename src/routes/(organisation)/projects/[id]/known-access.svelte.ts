@@ -1,7 +1,7 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { Latest } from '#lib/latest.svelte.ts';
-import { logged } from '#lib/organisation/failures.ts';
+import { logged } from '#lib/api/failures.ts';
 import { loadProjectAccess, type ProjectAccessView } from '#lib/organisation/project-access.ts';
 import { effectiveRole } from '#lib/organisation/project-roles.ts';
 import type { ProjectRole } from '#lib/organisation/project.ts';

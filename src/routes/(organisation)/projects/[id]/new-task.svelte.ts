@@ -1,5 +1,5 @@
 import { messageOf } from '#lib/api/refusal.ts';
-import { logged } from '#lib/organisation/failures.ts';
+import { logged } from '#lib/api/failures.ts';
 import { createTask } from '#lib/tasks/requests.ts';
 import type { TaskPriority } from '#lib/tasks/task.ts';
 

@@ -9,10 +9,10 @@ import { TeamPage, type TeamRequests } from './team-page.svelte.ts';
 const team = { id: 1, name: 'Design', description: 'Old', logo_url: null } as Team;
 const member = (id: number, username = `user${id}`) => ({ id, username }) as TeamMember;
 
-function world(requests: Partial<TeamRequests>) {
+async function world(requests: Partial<TeamRequests>) {
 	const page = new TeamPage(1, requests as TeamRequests);
 	const details = new TeamDetails(page);
-	page.show(team, [member(1), member(2)]);
+	await page.load(Promise.resolve({ team, members: [member(1), member(2)] }));
 	details.refill();
 	return { page, details };
 }
@@ -30,7 +30,7 @@ test.each<[unknown, Partial<User> | null, boolean]>([
 
 test('blank details are left out, and a failed save keeps what was typed', async () => {
 	const updateTeam = vi.fn().mockRejectedValueOnce(new Error('No')).mockResolvedValue({});
-	const { page, details } = world({ updateTeam });
+	const { page, details } = await world({ updateTeam });
 	details.edit();
 	details.name = ' ';
 	await details.save();
@@ -53,7 +53,7 @@ test.each([
 	[10, '', 'That file is not an image. Choose a PNG, JPG or SVG.']
 ])('a logo of %d bytes and type "%s"', async (size, type, error) => {
 	const uploadTeamLogo = vi.fn().mockResolvedValue({ ...team, logo_url: '/media/x' });
-	const { page, details } = world({ uploadTeamLogo });
+	const { page, details } = await world({ uploadTeamLogo });
 	details.edit();
 	details.name = 'Half typed';
 	await details.uploadLogo(new File([new Uint8Array(size)], 'logo.png', { type }));
@@ -65,7 +65,7 @@ test.each([
 test('a removed member is gone even when the new list cannot be read', async () => {
 	const removeTeamMember = vi.fn().mockRejectedValueOnce(new Error('')).mockResolvedValue({});
 	const fetchTeamMembers = vi.fn().mockRejectedValue(new Error('HTTP 500'));
-	const { page } = world({ removeTeamMember, fetchTeamMembers });
+	const { page } = await world({ removeTeamMember, fetchTeamMembers });
 	const removal = new MemberRemoval(page);
 	removal.pending = member(2, '');
 	expect(await removal.remove()).toBe(false);

@@ -2,6 +2,7 @@ import { error } from '@sveltejs/kit';
 import { guestClient } from '#lib/api/json.ts';
 import { query } from '#lib/api/path.ts';
 import { ApiError, refusalText } from '#lib/api/refusal.ts';
+import { underWay } from '#lib/api/under-way.ts';
 import type { TeamInvitation } from '#lib/organisation/team.ts';
 import type { PageLoad } from './$types';
 
@@ -13,9 +14,9 @@ function refuse(failure: unknown): never {
 	error(500, 'Failed to validate invitation');
 }
 
-export const load: PageLoad = async ({ url }) => {
+export const load: PageLoad = ({ url }) => {
 	const token = url.searchParams.get('token');
 	if (!token) error(400, 'Missing invitation token');
 	const address = `/teams/invitations/validate${query({ token })}`;
-	return { token, invitation: await guestClient.get<TeamInvitation>(address).catch(refuse) };
+	return { token, invitation: underWay(guestClient.get<TeamInvitation>(address).catch(refuse)) };
 };

@@ -4,7 +4,8 @@ import { load } from './+page.ts';
 
 const open = (search: string) =>
 	(async () =>
-		load({ url: new URL(`http://localhost/${search}`) } as Parameters<typeof load>[0]))();
+		(await load({ url: new URL(`http://localhost/${search}`) } as Parameters<typeof load>[0]))!
+			.invitation)();
 
 test.each([
 	[400, 'Missing invitation token', '', json({})],

@@ -1,5 +1,5 @@
 import { messageOf } from '#lib/api/refusal.ts';
-import { logged } from '#lib/organisation/failures.ts';
+import { logged } from '#lib/api/failures.ts';
 import { setProjectTeam } from '#lib/organisation/project-access.ts';
 import type { KnownAccess } from '../known-access.svelte.ts';
 

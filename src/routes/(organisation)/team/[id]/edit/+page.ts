@@ -1,11 +1,14 @@
 import { error } from '@sveltejs/kit';
 import { fetchFromBackend } from '#lib/api/named.ts';
 import { path } from '#lib/api/path.ts';
+import { underWay } from '#lib/api/under-way.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import { fetchNotifications, type AppNotification } from '#lib/notifications/notifications.ts';
+import type { User } from '#lib/auth/user.ts';
+import type { AppNotification } from '#lib/notifications/notifications.ts';
 import { fetchPeople } from '#lib/organisation/person-requests.ts';
 import type { Person } from '#lib/organisation/person.ts';
 import type { Team, TeamMember, TeamRoster } from '#lib/organisation/team.ts';
+import { notificationsOf, orNothing } from '../../tolerant-load.ts';
 import type { PageLoad } from './$types';
 
 type TeamEditData = {
@@ -14,53 +17,29 @@ type TeamEditData = {
 	teamMembers: TeamMember[];
 	people: Person[];
 	notifications: AppNotification[];
-	authenticated: boolean;
-	teamId: string;
 };
 
-/** What can't be read is missing; only a team has to be there. */
-function orNothing(failure: unknown): [] {
-	console.error('Error loading team data:', failure);
-	return [];
-}
+const nobody = { team: null, teamMedia: [], teamMembers: [], people: [], notifications: [] };
 
-async function notificationsOf(userId: number | undefined): Promise<AppNotification[]> {
-	if (userId) return fetchNotifications(String(userId));
-	console.warn('User has no ID, skipping notifications fetch');
-	return [];
-}
-
-export const load: PageLoad = async ({
-	params: { id: teamId },
-	depends
-}): Promise<TeamEditData> => {
-	depends('app:auth');
-	const { user } = authStore;
-	if (!user)
-		return {
-			team: null,
-			teamMedia: [],
-			teamMembers: [],
-			people: [],
-			notifications: [],
-			authenticated: false,
-			teamId
-		};
+async function findTeam(id: string, user: User): Promise<TeamEditData> {
 	const [team, teamMedia, roster, people, notifications] = await Promise.all([
-		fetchFromBackend<Team>(path`teams/${teamId}`).catch(orNothing),
-		fetchFromBackend<unknown[]>(path`teams/${teamId}/media`).catch(orNothing),
-		fetchFromBackend<TeamRoster>(path`teams/${teamId}/members`).catch(orNothing),
+		fetchFromBackend<Team>(path`teams/${id}`).catch(orNothing),
+		fetchFromBackend<unknown[]>(path`teams/${id}/media`).catch(orNothing),
+		fetchFromBackend<TeamRoster>(path`teams/${id}/members`).catch(orNothing),
 		fetchPeople().catch(orNothing),
 		notificationsOf(user.id)
 	]);
 	if (!team || Array.isArray(team)) error(404, 'Team not found');
+	const teamMembers = Array.isArray(roster) ? [] : (roster.members ?? []);
+	return { team, teamMedia, teamMembers, people, notifications };
+}
+
+export const load: PageLoad = ({ params: { id: teamId }, depends }) => {
+	depends('app:auth');
+	const { user } = authStore;
 	return {
-		team,
-		teamMedia,
-		teamMembers: Array.isArray(roster) ? [] : (roster.members ?? []),
-		people,
-		notifications,
-		authenticated: true,
+		found: underWay(user ? findTeam(teamId, user) : Promise.resolve(nobody)),
+		authenticated: !!user,
 		teamId
 	};
 };

@@ -1,5 +1,5 @@
-import type { RequestOptions } from '../api/json.ts';
-import { refusalText } from '../api/refusal.ts';
+import type { RequestOptions } from './json.ts';
+import { refusalText } from './refusal.ts';
 
 type Failure = Exclude<RequestOptions['failure'], string | undefined>;
 

@@ -1,0 +1,13 @@
+import { DONE_MS, Invitation, isEmailAddress } from '#lib/organisation/invitation.svelte.ts';
+
+/** Shows how inviting goes; nobody gets a message. */
+export class SampleInvitation extends Invitation {
+	constructor(link: string) {
+		super();
+		this.link = link;
+	}
+
+	send() {
+		if (isEmailAddress(this.email)) this.sending.succeed(DONE_MS);
+	}
+}
