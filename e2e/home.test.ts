@@ -127,3 +127,17 @@ test('signals are rated one by one, and triage knows what was asked before', asy
 		{ message: 'And the rest?', conversation_id: expect.anything() }
 	]);
 });
+
+test('a double click rates one batch, not the next one too', async ({ app }) => {
+	const signal = { suggestion_type: 'task', applies_change: true };
+	const batch = (batch_id: number) => ({
+		batch_id,
+		signals: [1, 2].map((n) => ({ ...signal, id: batch_id * 10 + n, label: `${batch_id}.${n}` }))
+	});
+	await app.route('**/signals/batch?*', (route) => route.fulfill({ json: [batch(1), batch(2)] }));
+	await app.route('**/signals/batch/*/validate', (route) => route.fulfill({ json: {} }));
+	await app.goto('/signals');
+	await app.getByRole('button', { name: 'Accept all' }).dblclick({ delay: 100 });
+	await expect(app.getByRole('heading', { name: '2.1' })).toBeVisible();
+	await expect(app.getByText('2 of 4 signals rated')).toBeVisible();
+});

@@ -119,3 +119,32 @@ test('a meeting is processed again with another template, and then deleted', asy
 	await dialog.getByRole('button', { name: 'Delete meeting' }).click();
 	await expect(app).toHaveURL(/\/meetings/);
 });
+
+test('what somebody writes on a phone survives a reload', async ({ app, person, request }) => {
+	await app.setViewportSize({ width: 390, height: 844 });
+	await app.goto(`/meeting/${await meetingNamed(request, person, kickoff)}`);
+	await app.getByRole('button', { name: 'Edit segment at 00:00:08' }).click();
+	const segment = app.getByLabel('Edit transcript segment');
+	await segment.fill('The second shop opens in May.');
+	await app.reload();
+	await expect(segment).toHaveValue('The second shop opens in May.');
+	await app.getByRole('button', { name: 'Save', exact: true }).click();
+	await expect(app.getByRole('button', { name: /^Play .* opens in May/ })).toBeVisible();
+
+	await app.getByRole('button', { name: 'Create action point from segment at 00:00:08' }).click();
+	const dialog = app.getByRole('dialog');
+	await dialog.getByLabel('Action point').fill('Tell the printer');
+	await app.reload();
+	await expect(dialog.getByLabel('Action point')).toHaveValue('Tell the printer');
+	await dialog.getByRole('button', { name: 'Cancel' }).click();
+
+	// An empty summary can't be saved, but it can be left
+	await app.getByRole('button', { name: 'summary' }).click();
+	await app.getByRole('button', { name: 'Edit', exact: true }).last().click();
+	const cancel = app.getByRole('button', { name: 'Cancel' });
+	await expect(app.getByLabel('Meeting summary, in markdown')).toHaveValue(/Overview/);
+	await expect(cancel).toBeHidden();
+	await app.getByLabel('Meeting summary, in markdown').fill('');
+	await cancel.click();
+	await expect(app.getByRole('heading', { name: 'Overview' })).toBeVisible();
+});

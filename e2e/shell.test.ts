@@ -139,7 +139,7 @@ test.describe('on a phone', () => {
 		await app.setViewportSize({ width: 568, height: 320 });
 		await create.click();
 		await app.getByRole('button', { name: 'New Task' }).click();
-		await expect(app.getByRole('dialog')).toContainText(/new task/i);
+		await expect(app.getByRole('dialog', { name: 'New task' })).toBeVisible();
 	});
 });
 

@@ -7,7 +7,7 @@ export type ExportContent = {
 	summary?: string;
 	actionPoints?: string;
 	notes?: { title?: string | null; notes?: string | null }[];
-	transcript?: { time?: string; text: string }[];
+	transcript?: { time?: string; text?: string | null }[];
 };
 
 export type ExportChoice = {
@@ -38,7 +38,7 @@ export function exportSections(content: ExportContent, chosen: ExportChoice): st
 			);
 	if (chosen.transcript && transcript.length) {
 		const lines = transcript.map(({ time, text }) =>
-			escapeHtml(`${chosen.timestamps && time ? `[${time}] ` : ''}${text}`.trim())
+			escapeHtml(`${chosen.timestamps && time ? `[${time}] ` : ''}${text ?? ''}`.trim())
 		);
 		sections.push(`<h1>Transcript</h1><p>${lines.join('<br />')}</p>`);
 	}

@@ -1,26 +1,21 @@
 import { listIn } from '#lib/api/list.ts';
-import type { DashboardStatistics, DashboardTask } from '#lib/tasks/dashboard.ts';
+import type { DashboardTask } from '#lib/tasks/dashboard.ts';
 import { Backlog } from './backlog.svelte.ts';
 import { dashboardItem } from './dashboard-item.ts';
 import type { HomeData } from './load-home.ts';
 import { Reminders } from './reminders.svelte.ts';
 import { TickedTask } from './ticked-task.svelte.ts';
 
-type Counts = Required<NonNullable<DashboardStatistics['current_period']>>;
-
-const zeros: Counts = {
-	captured_thoughts: 0,
-	completed_tasks: 0,
-	captures_to_process: 0,
-	tasks_to_be_done: 0,
-	new_meetings: 0,
-	action_points: 0
-};
+/** The named counts; one that is missing is 0. */
+const countsOf = <Name extends string>(
+	given: Partial<Record<Name, number | null>> | null | undefined,
+	...names: Name[]
+) => Object.fromEntries(names.map((name) => [name, given?.[name] ?? 0])) as Record<Name, number>;
 
 /** What the home page holds, as it was when the page opened. */
 export class Home {
 	readonly points;
-	readonly counts: Counts;
+	readonly counts;
 	readonly trends;
 	readonly doNext;
 	readonly quick: TickedTask[];
@@ -37,9 +32,21 @@ export class Home {
 	constructor({ statistics, dashboard, reminders }: HomeData) {
 		const items = (name: 'do_next' | 'quick_tasks' | 'focus_tasks' | 'backlog_tasks') =>
 			listIn<DashboardTask>(dashboard?.[name]).map(dashboardItem);
-		this.points = statistics?.atoms_processed ?? {};
-		this.counts = { ...zeros, ...statistics?.current_period };
-		this.trends = statistics?.trends ?? {};
+		const { atoms_processed: points, current_period, trends } = statistics ?? {};
+		this.points = {
+			...countsOf(points, 'score', 'this_week'),
+			breakdown: countsOf(points?.breakdown, 'captured', 'activated', 'completed')
+		};
+		this.counts = countsOf(
+			current_period,
+			'captured_thoughts',
+			'completed_tasks',
+			'captures_to_process',
+			'tasks_to_be_done',
+			'new_meetings',
+			'action_points'
+		);
+		this.trends = countsOf(trends, 'captured_thoughts_week', 'completed_tasks_week');
 		this.doNext = items('do_next');
 		this.quick = items('quick_tasks').map((item) => new TickedTask(item));
 		this.focus = items('focus_tasks').map((item) => new TickedTask(item));
@@ -47,7 +54,7 @@ export class Home {
 		this.backlog = new Backlog(backlog, dashboard?.backlog_counts ?? {});
 		this.reminders = new Reminders(reminders);
 
-		this.hasStatistics = [this.points.score ?? 0, ...Object.values(this.counts)].some(
+		this.hasStatistics = [this.points.score, ...Object.values(this.counts)].some(
 			(count) => count > 0
 		);
 		this.hasContent =

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import type { Task } from '#lib/tasks/task.ts';
 import { Backlog } from './backlog.svelte.ts';
 import { activityText, dashboardItem } from './dashboard-item.ts';
+import { Home } from './home.svelte.ts';
+import type { HomeData } from './load-home.ts';
 import { reminderDueText, reminderLink } from './reminders.svelte.ts';
 import { TickedTask } from './ticked-task.svelte.ts';
 
@@ -79,4 +81,21 @@ test('ticks follow one another, and the last one holds', async () => {
 	ticked.completed = true;
 	await vi.waitFor(() => expect(saved).toHaveLength(3));
 	expect(ticked.completed).toBe(true);
+});
+
+test('numbers that are missing or null count as none', () => {
+	const statistics = {
+		atoms_processed: { score: null, this_week: null, breakdown: null },
+		current_period: { captured_thoughts: 3, completed_tasks: null },
+		trends: null
+	};
+	const home = new Home({ statistics, dashboard: null, reminders: [] } as unknown as HomeData);
+	expect(home.points).toEqual({
+		score: 0,
+		this_week: 0,
+		breakdown: { captured: 0, activated: 0, completed: 0 }
+	});
+	expect(home.counts).toMatchObject({ captured_thoughts: 3, completed_tasks: 0, new_meetings: 0 });
+	expect(home.trends.completed_tasks_week).toBe(0);
+	expect(home.hasContent).toBe(true);
 });

@@ -30,8 +30,11 @@ export async function loadHome(): Promise<HomeData> {
 		fetchPart<DashboardStatistics>('statistics', '/api/v1/user/statistics'),
 		fetchPart<TaskDashboard>('dashboard tasks', '/api/v1/tasks/dashboard'),
 		fetchPart('upcoming reminders', '/api/v1/reminders/upcoming'),
-		// The greeting needs the name
-		getCurrentUser()
+		// The greeting needs the name; one that comes later still reaches it
+		Promise.race([
+			getCurrentUser(),
+			new Promise<void>((resolve) => setTimeout(resolve, PATIENCE_MS))
+		])
 	]);
 	return { statistics, dashboard, reminders: listIn<Reminder>(reminders) };
 }

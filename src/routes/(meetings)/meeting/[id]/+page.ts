@@ -1,11 +1,11 @@
 import { error, redirect } from '@sveltejs/kit';
-import { messageOf } from '#lib/api/refusal.ts';
+import { ConnectionError, messageOf } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { fetchUser } from '#lib/auth/current-user.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
 import { fetchNotifications } from '#lib/notifications/notifications.ts';
 import type { PageLoad } from './$types';
-import { fetchMeeting } from './requests.ts';
+import { fetchMeeting, SILENCE_MS } from './requests.ts';
 
 export const load: PageLoad = async ({ params: { id }, url, untrack }) => {
 	const { userId } = authStore;
@@ -18,10 +18,14 @@ export const load: PageLoad = async ({ params: { id }, url, untrack }) => {
 	const notifications = fetchNotifications();
 	let meeting: Meeting;
 	try {
-		meeting = await fetchMeeting(id);
+		meeting = await fetchMeeting(id, { silenceMs: SILENCE_MS });
 	} catch (failure) {
 		console.error('Error loading meeting:', failure);
-		error(404, messageOf(failure, 'Could not load meeting data'));
+		error(404, {
+			message: messageOf(failure, 'Could not load meeting data'),
+			// Nobody said that the meeting is gone
+			...(failure instanceof ConnectionError && { awaits: 'network' as const })
+		});
 	}
 	return { meetingId: id, userId, meeting, user, notifications };
 };

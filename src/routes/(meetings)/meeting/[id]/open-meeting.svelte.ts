@@ -11,7 +11,6 @@ import { isDone, resolveMeetingStatus, stepOf, viewOf, type View } from './proce
 import * as meetingRequests from './requests.ts';
 
 const POLL_MS = 5000;
-const SILENCE_MS = 20_000;
 const MOST_FAILURES = 3;
 const CLOCK_MS = 30_000;
 const STUCK_AFTER_MS = 600_000;
@@ -120,7 +119,9 @@ export class OpenMeeting {
 	async refresh(): Promise<boolean> {
 		const turn = ++this.#asked;
 		try {
-			const record = await this.#requests.fetchMeeting(this.id, { silenceMs: SILENCE_MS });
+			const record = await this.#requests.fetchMeeting(this.id, {
+				silenceMs: meetingRequests.SILENCE_MS
+			});
 			if (this.#isOpen && turn >= this.#oldest) {
 				this.#oldest = turn;
 				await this.#show(record, turn);

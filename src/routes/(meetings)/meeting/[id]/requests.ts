@@ -2,6 +2,9 @@ import { apiClient, type RequestOptions } from '#lib/api/json.ts';
 import { path } from '#lib/api/path.ts';
 import type { Meeting, MeetingChange } from '#lib/meetings/meeting.ts';
 
+/** Somebody waits for the meeting to show */
+export const SILENCE_MS = 20_000;
+
 export const fetchMeeting = (id: string, options?: RequestOptions) =>
 	apiClient.get<Meeting>(path`/api/v1/meetings/${id}`, options);
 

@@ -8,6 +8,8 @@ import type * as actionPointRequests from './requests.ts';
 /** What an action point is made from: a stretch of the transcript, or the point as it was. */
 type Source = { segment: TranscriptSegment } | { point: ActionPoint };
 
+type Draft = { source: Source; description: string; assignee: string };
+
 type Requests = Pick<typeof actionPointRequests, 'createActionPoint' | 'changeActionPoint'>;
 
 /** The dialog in which somebody writes an action point. */
@@ -30,19 +32,25 @@ export class ActionPointDialog {
 	get source() {
 		return this.#source;
 	}
+	/** What somebody is writing, for when the page comes back */
+	get draft(): Draft | undefined {
+		const { source, description, assignee } = this;
+		return source && { source, description, assignee };
+	}
 
 	create = (segment: TranscriptSegment) => {
-		if (segment.segment_id != null) this.#open({ segment }, '', '');
+		if (segment.segment_id != null)
+			this.resume({ source: { segment }, description: '', assignee: '' });
 	};
 
 	edit = (point: ActionPoint) => {
 		if (point.id == null) toastStore.add(NO_ID, 'error');
 		else
-			this.#open(
-				{ point },
-				point.description || point.title,
-				point.assignee === 'Unassigned' ? '' : point.assignee
-			);
+			this.resume({
+				source: { point },
+				description: point.description || point.title,
+				assignee: point.assignee === 'Unassigned' ? '' : point.assignee
+			});
 	};
 
 	close = () => {
@@ -88,7 +96,7 @@ export class ActionPointDialog {
 		this.#source = undefined;
 	};
 
-	#open(source: Source, description: string, assignee: string) {
+	resume({ source, description, assignee }: Draft) {
 		this.saving.reset();
 		this.description = description;
 		this.assignee = assignee;

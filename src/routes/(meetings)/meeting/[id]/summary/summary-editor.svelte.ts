@@ -31,15 +31,15 @@ export class SummaryEditor {
 		this.isEditing = false;
 	};
 
-	/** When it fails, the editor stays open with its text. */
+	/** The editor stays open with its text until the page shows the new summary. */
 	save = async (): Promise<void> => {
 		const summary = this.text.trim();
 		if (!summary || this.saving) return;
 		this.saving = true;
 		try {
 			await this.#client.patch(path`/api/v1/meetings/${this.#meeting.id}/summary`, { summary });
-			await this.#meeting.refreshAfterChange();
-			this.isEditing = this.text.trim() !== summary;
+			const isShown = await this.#meeting.refreshAfterChange();
+			this.isEditing = !isShown || this.text.trim() !== summary;
 		} catch (error) {
 			console.error('Error saving summary:', error);
 		} finally {
