@@ -101,6 +101,17 @@ test('a recording survives a reload in its middle', async ({ app, person, reques
 
 	await choose(app, 'Record local meeting');
 	await expect(app.getByText('Ready to process')).toBeVisible();
+	// It arrives, but the answer gets lost
+	await app.route(
+		'**/media/upload',
+		async (route) => {
+			await route.fetch();
+			await route.abort();
+		},
+		{ times: 1 }
+	);
+	await start(app);
+	await expect(app.getByRole('alert')).toBeVisible();
 	await start(app);
 	await expect(app).toHaveURL(/\/meeting\/\d+$/);
 	expect(await meetingsNamed(request, person, 'Meeting Recording')).toHaveLength(1);
@@ -109,6 +120,18 @@ test('a recording survives a reload in its middle', async ({ app, person, reques
 	await expect(app.getByText('Select audio source')).toBeVisible();
 	await app.waitForTimeout(300);
 	await expect(app.getByText('Ready to process')).toHaveCount(0);
+});
+
+test('notes that are a meeting by now are not offered again', async ({ app }) => {
+	await choose(app, 'Manual notes');
+	await app.getByLabel('Add text').fill('We met');
+	await app.reload();
+	await choose(app, 'Manual notes');
+	await expect(app.getByLabel('Add text')).toHaveValue('We met');
+	await start(app);
+	await expect(app).toHaveURL(/\/meeting\/\d+$/);
+	await choose(app, 'Manual notes');
+	await expect(app.getByLabel('Add text')).toHaveValue('');
 });
 
 test('a phone without a network sends its recording later, once and to its team', async ({

@@ -4,7 +4,9 @@ import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { formOf, sentFile } from '../form.ts';
 import { refuse } from '../request.ts';
 import { newFile, Table, writeFile, type StoredFile } from '../store.ts';
-import { mediaTable } from './media.ts';
+import { meetingTable } from '../meetings/meetings.ts';
+import type { Person } from '../world.ts';
+import { mediaTable, type MediaRow } from './media.ts';
 import { readAbout, takeIn } from './arrivals.ts';
 
 /** A file that arrives in parts; the query of its address tells it from others of its sender. */
@@ -21,10 +23,13 @@ type UploadRow = {
 const table = new Table<UploadRow>('uploads');
 const GIVEN_UP_MS = 24 * 3600_000;
 
-/** Nobody continues an upload, so one that broke off yesterday only takes up room. */
+/**
+ * Nobody continues an upload, so one that broke off yesterday only takes up room. One that arrived is
+ * remembered: a phone whose answer got lost may ask again after days.
+ */
 function dropGivenUp() {
-	for (const { id, begun_at } of table.list())
-		if (Date.now() - begun_at > GIVEN_UP_MS) table.remove(id);
+	for (const { id, file, begun_at } of table.list())
+		if (file && Date.now() - begun_at > GIVEN_UP_MS) table.remove(id);
 }
 
 /** The latest request that writes to an upload: one that was given up may still be arriving. */
@@ -53,6 +58,8 @@ const typeOf = (filename: string) =>
 		txt: 'text/plain'
 	})[/\.(\w+)$/.exec(filename.toLowerCase())?.[1] ?? ''] ?? 'application/octet-stream';
 
+const namesOf = ({ meeting_id, id, uuid }: MediaRow) => ({ meeting_id, document_id: id, uuid });
+
 export const uploads = new Hono<Signed>();
 
 uploads.put('/api/v1/media/upload-chunked', signedIn, async (c) => {
@@ -79,8 +86,8 @@ uploads.put('/api/v1/media/upload-chunked', signedIn, async (c) => {
 		});
 	const answer = () => {
 		const media = mediaTable.get(upload.media_id ?? 0);
-		if (!media) return refuse(410, 'The meeting was deleted');
-		return c.json({ meeting_id: media.meeting_id, document_id: media.id, uuid: media.uuid });
+		// Its person may have deleted the meeting since; it arrived all the same
+		return c.json(media ? namesOf(media) : {});
 	};
 	// The answer to the last part got lost, so it comes again
 	if (!upload.file) return answer();
@@ -104,11 +111,24 @@ uploads.put('/api/v1/media/upload-chunked', signedIn, async (c) => {
 	return answer();
 });
 
+/** A recording is named after the moment it began; with the same name it comes again. */
+const recordedName = /^recording-\d{4}-\d\d-\d\dT[\d:.]+Z\.\w+$/;
+
+const sentBefore = (person: Person, name: string) =>
+	recordedName.test(name)
+		? mediaTable.list(
+				({ filename, meeting_id }) =>
+					filename === name && meetingTable.get(meeting_id)?.user_id === person.id
+			)[0]
+		: undefined;
+
 const form = v.looseObject({ file: sentFile('Choose a file that is not empty') });
 
 uploads.post('/api/v1/media/upload', signedIn, async (c) => {
 	const { file: sent, ...fields } = await formOf(c, form);
 	const { name, ...file } = sent;
 	const person = c.get('person');
+	const known = sentBefore(person, name);
+	if (known) return c.json(namesOf(known));
 	return c.json(takeIn(person, file, name, readAbout(person, fields)), 201);
 });

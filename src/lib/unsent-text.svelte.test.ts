@@ -7,13 +7,13 @@ import { keepUnsentText } from './unsent-text.svelte.ts';
 
 function open() {
 	let text = $state('');
-	const close = $effect.root(() =>
+	const close = $effect.root(() => {
 		keepUnsentText(
 			'draft',
 			() => text,
 			(kept) => (text = kept)
-		)
-	);
+		);
+	});
 	flushSync();
 	return {
 		close,

@@ -8,6 +8,7 @@ import { session } from './storage.ts';
  * in this tab, and `write` gets it back after a reload, a new sign-in or a way round other pages. It is
  * forgotten once `read` answers nothing, and no automatic reload interrupts the typing.
  * The text belongs to its writer; a component that outlives the sign-in empties itself.
+ * Answers how to forget the text, for one that has been sent and still stands there.
  */
 export function keepUnsentText(key: string, read: () => string, write: (text: string) => void) {
 	const place = $derived(`${key}:${authStore.userId ?? ''}`);
@@ -30,4 +31,6 @@ export function keepUnsentText(key: string, read: () => string, write: (text: st
 		session.set(place, text);
 		return holdReload('typed text');
 	});
+
+	return () => session.remove(place);
 }

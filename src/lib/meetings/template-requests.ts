@@ -6,5 +6,8 @@ export async function fetchProcessingTemplates(): Promise<ProcessingTemplate[]> 
 	const answer = await apiClient.get('/api/v1/templates/processing-templates', {
 		failure: ({ status }) => `HTTP ${status}`
 	});
-	return Object.values(toRecord(toRecord(answer).templates)) as ProcessingTemplate[];
+	const templates = Object.values(toRecord(toRecord(answer).templates)).map(toRecord);
+	return templates
+		.filter(({ id }) => typeof id === 'string')
+		.map((template) => ({ ...template, name: template.name || template.id }) as ProcessingTemplate);
 }

@@ -43,3 +43,12 @@ test('the reload waits for work that it would destroy', async () => {
 	release();
 	await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
 });
+
+test.each([
+	[new TypeError("Cannot read properties of null (reading 'id')"), ''],
+	[new Error('https://svelte.dev/e/each_key_duplicate'), ''],
+	[new Error('This team is archived'), 'This team is archived'],
+	[{ message: 'Not Found' }, 'Not Found']
+])('%s reads as "%s" on the error page', async (error, message) => {
+	expect(await handleStaleChunkError(error, 500)).toEqual({ message });
+});

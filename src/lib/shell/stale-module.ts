@@ -1,4 +1,4 @@
-import { ConnectionError } from '../api/refusal.ts';
+import { ConnectionError, messageOf } from '../api/refusal.ts';
 import { isReloadHeld, renewPage } from '../busy.ts';
 import { reportCrash } from '../crash-reports.ts';
 import { safePageUrl } from '../safe-page-url.ts';
@@ -39,6 +39,10 @@ export function hideNewVersion(plainFetch: typeof fetch): typeof fetch {
 			: plainFetch(input, options);
 }
 
+/** What a page's failure says to the user: nothing, when it speaks to developers. */
+const wordsOf = (error: unknown, message: string) =>
+	!(error instanceof Error) ? message : /svelte\.dev/.test(message) ? '' : messageOf(error, '');
+
 /**
  * Recovers from a stale module by one reload, which leads to the page that was asked for. Every other
  * failure goes to the error page.
@@ -50,7 +54,7 @@ export async function handleStaleChunkError(
 ): Promise<Partial<App.Error>> {
 	const message = String((error as { message?: unknown } | null)?.message ?? error);
 	if (error instanceof ConnectionError) return { message, awaits: 'network' };
-	if (!isStaleModule(message)) return { message };
+	if (!isStaleModule(message)) return { message: wordsOf(error, message) };
 	// A reload would put the browser's own error page in the place of the app
 	if (!navigator.onLine) return { message, awaits: 'network' };
 	const pause = Date.now() - Number(session.get(RELOAD_KEY) ?? 0);

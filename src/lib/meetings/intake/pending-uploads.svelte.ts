@@ -71,7 +71,7 @@ export class PendingUploads {
 
 	/** Says on the device whose a recording is, for whoever finds the file later. */
 	noteOwner(path: string, userId: string | null) {
-		this.#write(OWNERS, { ...this.#owners, [path]: userId });
+		if (userId !== null) this.#note(path, userId);
 	}
 
 	/** Undefined when nobody has noted it */
@@ -113,7 +113,7 @@ export class PendingUploads {
 	/** Forgets a recording that has arrived, or that nobody wants, and deletes its file. */
 	async drop(path: string): Promise<void> {
 		this.#entries = this.#entries.filter((entry) => entry.path !== path);
-		this.noteOwner(path, DONE);
+		this.#note(path, DONE);
 		try {
 			await this.#around.recorder.deleteRecording({ path });
 			const { [path]: _, ...others } = this.#owners;
@@ -208,6 +208,10 @@ export class PendingUploads {
 		const failed = { ...entry, attemptCount: attemptCount + 1, lastAttemptAt: now(), lastError };
 		this.#entries = this.#entries.map((other) => (other.path === path ? failed : other));
 		toasts.add(`Upload failed for ${fileName}. Will retry later.`, 'error');
+	}
+
+	#note(path: string, owner: string | typeof DONE) {
+		this.#write(OWNERS, { ...this.#owners, [path]: owner });
 	}
 
 	#isOwn = ({ userId }: PendingUpload) => {

@@ -53,6 +53,8 @@ export class FileImport {
 
 	/** Files of this list that are meetings by now; the titles of the others still count them. */
 	#arrived = $state(0);
+	/** A file keeps its name, so that one whose answer got lost makes no second meeting */
+	#sentNames = new WeakMap<File, string>();
 	#choices: Choices;
 	#around: Surroundings;
 
@@ -136,7 +138,9 @@ export class FileImport {
 		const labels = parseSharedLabels(this.labels);
 		const attendees = this.attendees.map(({ id }) => id);
 		// The time tells files of the same name apart
-		return chunkedUploadUrl(`${this.#around.now() + i}_${file.name}`, {
+		const sentName = this.#sentNames.get(file) ?? `${this.#around.now() + i}_${file.name}`;
+		this.#sentNames.set(file, sentName);
+		return chunkedUploadUrl(sentName, {
 			title: buildFileTitle(names.title, file.name, names.fileCount),
 			description: names.description,
 			language: 'auto',

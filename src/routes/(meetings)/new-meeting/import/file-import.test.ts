@@ -34,7 +34,7 @@ function startImport(...names: string[]) {
 				return { meeting_id: sent.length, document_id: 70 + sent.length };
 			},
 			open: async (page) => pages.push(page),
-			now: () => 100
+			now: () => 100 * (sent.length + 1)
 		}
 	);
 	list.add(names.map((name) => fileNamed(name)));
@@ -85,6 +85,8 @@ test('of several files only the refused one stays, and keeps the title it would 
 		'Weekly - c',
 		'Weekly - b'
 	]);
+	// The backend may have it already, and only its answer got lost
+	expect(sent[3]!.get('filename')).toBe(sent[1]!.get('filename'));
 	expect(pages).toEqual(['/meeting/4']);
 });
 

@@ -25,8 +25,8 @@ export class OnlineMeeting {
 	/** Set once people can join */
 	ready = $state.raw<Created>();
 
-	/** Its room may have been refused; the next try is for the same meeting. */
-	#begun?: { name: string; meeting: Created };
+	/** Its room may have been refused; the next try for the same is for that meeting. */
+	#begun?: { wish: string; meeting: Created };
 	#create;
 	#openRoom;
 
@@ -45,8 +45,9 @@ export class OnlineMeeting {
 		this.creating = true;
 		this.error = '';
 		try {
-			if (this.#begun?.name !== name)
-				this.#begun = { name, meeting: await this.#create(name, place) };
+			const wish = JSON.stringify([name, place.team_id, place.project_id]);
+			if (this.#begun?.wish !== wish)
+				this.#begun = { wish, meeting: await this.#create(name, place) };
 			const { meeting } = this.#begun;
 			await this.#openRoom(meeting.id);
 			this.ready = meeting;

@@ -114,8 +114,13 @@ export class BrowserRecorder {
 				streams.push(await openMicrophone(this.voice.id || UNNAMED));
 			}
 			if (this.#hasCamera) streams.push(await openCamera(this.camera.id));
-			if (this.#hasLeft) return end.abort();
-			await this.#record(streams, end);
+			const id = crypto.randomUUID();
+			await recordingsInHand.take(id);
+			if (this.#hasLeft) {
+				recordingsInHand.letGo(id);
+				return end.abort();
+			}
+			this.#record(id, streams, end);
 		} catch (error) {
 			end.abort();
 			console.error('Failed to start recording:', error);
@@ -141,16 +146,15 @@ export class BrowserRecorder {
 		this.stop();
 	}
 
-	async #record(streams: MediaStream[], end: AbortController) {
+	#record(id: string, streams: MediaStream[], end: AbortController) {
 		const media = new MediaRecorder(new MediaStream(streams.flatMap((one) => one.getTracks())));
 		const kept: KeptRecording = {
-			id: crypto.randomUUID(),
+			id,
 			userId: authStore.userId ?? '',
 			type: '',
 			seconds: 0,
 			startedAt: Date.now()
 		};
-		await recordingsInHand.take(kept.id);
 		const pieces: Blob[] = [];
 
 		media.ondataavailable = ({ data }) => {

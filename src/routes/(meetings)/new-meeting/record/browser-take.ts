@@ -45,8 +45,11 @@ export class BrowserTake implements Take {
 	sendLater = () => false;
 
 	discard() {
-		forgetRecording(this.#id).catch((error) => console.warn('A recording stays:', error));
-		this.leave(false);
+		// In hand until then, or another tab might still find it
+		forgetRecording(this.#id)
+			.catch((error) => console.warn('A recording stays:', error))
+			.finally(() => recordingsInHand.letGo(this.#id));
+		this.#releaseReload();
 	}
 
 	/** Without a step back it waits for the next visit. */

@@ -5,7 +5,8 @@ import { deferred, json, tokenFor } from '#lib/testing.ts';
 const shell = installFakeShell();
 vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
 const { authStore } = await import('#lib/auth/auth-state.svelte.ts');
-const { pendingUploadStore } = await import('#lib/meetings/intake/pending-uploads.svelte.ts');
+const { PendingUploads, pendingUploadStore } =
+	await import('#lib/meetings/intake/pending-uploads.svelte.ts');
 const { toastStore } = await import('#lib/ui/toasts.svelte.ts');
 const { NativeRecorder } = await import('./native-recorder.svelte.ts');
 const { NativeTake } = await import('./native-take.ts');
@@ -63,6 +64,20 @@ test('a recording goes to its meeting, and leaves nothing on the phone', async (
 	expect([pages, step.percentage, sentTeams()]).toEqual([['/meeting/5'], 100, ['4']]);
 	await expect.poll(files).toBe(0);
 	expect([queue(), localStorage.getItem('recordingOwners')]).toEqual([[], '{}']);
+});
+
+test('when the app is closed in the middle, its next start sends the same to the same team', async () => {
+	const { step } = await record();
+	answers.upload = () => new Promise(() => {});
+	void step.upload();
+	await expect.poll(() => fetch.mock.calls.length).toBe(1);
+
+	answers.upload = async () => json({ meeting_id: 5 });
+	const nextStart = new PendingUploads();
+	await nextStart.scanForOrphans();
+	await nextStart.processQueue();
+	const [first, ...others] = fetch.mock.calls.map(([url]) => url);
+	expect([others, queue(), files()]).toEqual([[first], [], 0]);
 });
 
 test('one that could not be sent is the queue’s, whatever its page does next', async () => {

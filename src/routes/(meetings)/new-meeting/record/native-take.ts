@@ -44,6 +44,8 @@ export class NativeTake implements Take {
 	async send(signal: AbortSignal, onProgress: (progress: UploadProgress) => void) {
 		const recording = this.#recording;
 		this.#letGo ??= this.#queue.take(recording.path);
+		// Should the app be closed in the middle, its next start goes on with the same address
+		this.#enqueue();
 		const result = await this.#upload({
 			recording,
 			uploadUrl: this.#url(),
@@ -55,13 +57,7 @@ export class NativeTake implements Take {
 	}
 
 	sendLater(failure?: unknown): boolean {
-		const isKept =
-			!isRecordingGone(messageOf(failure, '')) &&
-			this.#queue.enqueue({
-				...this.#recording,
-				uploadUrl: this.#url(),
-				userId: this.#userId
-			});
+		const isKept = !isRecordingGone(messageOf(failure, '')) && this.#enqueue();
 		this.#release();
 		return isKept;
 	}
@@ -76,6 +72,11 @@ export class NativeTake implements Take {
 		if (this.sizeBytes >= MIN_BYTES) this.sendLater();
 		else this.#release();
 		void this.#queue.processQueue();
+	}
+
+	#enqueue() {
+		const uploadUrl = this.#url();
+		return this.#queue.enqueue({ ...this.#recording, uploadUrl, userId: this.#userId });
 	}
 
 	/** The same for each try: when only an answer got lost, the backend has the recording already. */

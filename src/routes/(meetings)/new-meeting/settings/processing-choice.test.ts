@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { uploadSettingsOf } from '#lib/meetings/processing-settings.ts';
 import type { ProcessingTemplate } from '#lib/meetings/processing-template.ts';
-import { deferred } from '#lib/testing.ts';
+import { fetchProcessingTemplates } from '#lib/meetings/template-requests.ts';
+import { deferred, json } from '#lib/testing.ts';
 import { enabledSteps, ProcessingChoice } from './processing-choice.svelte.ts';
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
@@ -73,4 +74,11 @@ test('models that come late fill what a template left empty', async () => {
 	models.resolve({ summary_model: 'usual', action_points_model: 'usual' });
 	await loading;
 	expect(choice.settings).toMatchObject({ summary_model: 'usual', action_points_model: 'own' });
+});
+
+test('templates with gaps can be shown', async () => {
+	const templates = { a: { id: 'a', name: null }, b: null, c: {} };
+	vi.stubGlobal('fetch', async () => json({ templates }));
+	expect(await fetchProcessingTemplates()).toEqual([{ id: 'a', name: 'a' }]);
+	vi.unstubAllGlobals();
 });

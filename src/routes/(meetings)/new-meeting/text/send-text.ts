@@ -12,7 +12,8 @@ export const sendText = (
 	upload: MeetingUpload,
 	source: UploadSource,
 	file: { name: string; text: string },
-	{ title, description, project_id, ...others }: TextAbout
+	{ title, description, project_id, ...others }: TextAbout,
+	onsent?: () => void
 ) =>
 	upload.run(source, async () => {
 		const sent = await uploadMedia(new File([file.text], file.name, { type: 'text/plain' }), {
@@ -22,5 +23,6 @@ export const sendText = (
 			...others,
 			project_id
 		});
+		onsent?.();
 		return handOver(sent);
 	});
