@@ -41,6 +41,19 @@ export default ts.config(
 		}
 	},
 	{
+		files: ['src/lib/ui/**'],
+		rules: {
+			'no-restricted-imports': [
+				'error',
+				{
+					patterns: [
+						{ regex: '^(\\.\\./|#lib/)[^/]+/', message: 'The kit knows nothing but itself.' }
+					]
+				}
+			]
+		}
+	},
+	{
 		files: ['**/*.svelte', '**/*.svelte.ts'],
 		languageOptions: { parserOptions: { parser: ts.parser } }
 	}

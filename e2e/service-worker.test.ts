@@ -99,9 +99,11 @@ test('the app opens without a network, and never answers from a stale backend', 
 		await fetch('/api/v1/tasks').then(async (a) => [a.status, await a.json()]),
 		await fetch('/health').catch(() => 'failed'),
 		// A long upload must not depend on the worker's life
-		await fetch('/api/v1/media/upload', { method: 'POST', body: new FormData() }).catch(
-			() => 'failed'
-		),
+		...(await Promise.all(
+			['/api/v1/media/upload', '/api/v1/capture/receipts'].map((address) =>
+				fetch(address, { method: 'POST', body: new FormData() }).catch(() => 'failed')
+			)
+		)),
 		await new Promise((resolve) => {
 			const stream = new EventSource('/api/v1/documents/1/stream');
 			stream.onerror = () => {
@@ -113,6 +115,7 @@ test('the app opens without a network, and never answers from a stale backend', 
 	]);
 	expect(answers).toEqual([
 		[503, { error: 'Network unavailable' }],
+		'failed',
 		'failed',
 		'failed',
 		'connects again'

@@ -1,5 +1,5 @@
 import { self } from '$app/service-worker';
-import type { PageMessage } from '../lib/shell/worker-messages.ts';
+import type { PageMessage } from '../lib/worker-messages.ts';
 import { answerClick, reportDismissal, showPush } from './notifications.ts';
 import { syncQueuedCaptures } from './offline-queue.ts';
 import { CACHE_VERSION, cacheStaticAssets, deleteOldCaches, handleFetch } from './responses.ts';

@@ -1,5 +1,5 @@
 import { self } from '$app/service-worker';
-import type { WorkerMessage } from '../lib/shell/worker-messages.ts';
+import type { WorkerMessage } from '../lib/worker-messages.ts';
 import { allWindows } from './windows.ts';
 
 type WebPushPayload = {

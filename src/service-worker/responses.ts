@@ -9,6 +9,9 @@ export const CACHE_VERSION = `quillora-${Number(version).toString(36)}`;
 /** The one script without a hash in its name, which an offline start needs as well */
 const BOOTSTRAP = '/bootstrap.js';
 
+/** The one upload that the worker itself keeps while there is no network */
+const CAPTURE = '/api/v1/capture';
+
 /** One missing file makes the installation fail */
 const STATIC_ASSETS = [
 	'/',
@@ -64,11 +67,10 @@ export function handleFetch(event: FetchEvent) {
 
 /** Browsers end a worker after five minutes with one request, and with it an upload under way. */
 const isLongUpload = (request: Request, path: string) =>
-	!path.startsWith('/api/v1/capture') &&
-	!!request.headers.get('Content-Type')?.startsWith('multipart/form-data');
+	path !== CAPTURE && !!request.headers.get('Content-Type')?.startsWith('multipart/form-data');
 
 async function fromBackend(request: Request, path: string): Promise<Response> {
-	const isCapture = request.method === 'POST' && path === '/api/v1/capture';
+	const isCapture = request.method === 'POST' && path === CAPTURE;
 	try {
 		// The copy is sent, so that the form can still be read when that fails
 		return await fetch(isCapture ? request.clone() : request);

@@ -1,5 +1,5 @@
 import { self } from '$app/service-worker';
-import type { WorkerMessage } from '../lib/shell/worker-messages.ts';
+import type { WorkerMessage } from '../lib/worker-messages.ts';
 
 export async function tellControlledWindows(message: WorkerMessage) {
 	for (const client of await self.clients.matchAll({ type: 'window' })) client.postMessage(message);

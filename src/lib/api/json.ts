@@ -18,6 +18,9 @@ export const statusLine: RequestOptions = {
 	failure: ({ status, statusText }) => `HTTP ${status}: ${statusText}`
 };
 
+/** Where the backend's own words aren't meant for users. */
+export const statusNumber: RequestOptions = { failure: ({ status }) => `HTTP ${status}` };
+
 type RefusedAnswer = { text: string; /** Null when the text isn't JSON */ body: unknown };
 
 function createClient(send: typeof fetchAnswer) {

@@ -1,3 +1,5 @@
+export { messageOf } from '../message-of.ts';
+
 /** The backend's words in the body of a refused answer: `detail`, else `message`, if any. */
 export function refusalText(body: unknown): string | undefined {
 	if (!body || typeof body !== 'object') return;
@@ -51,14 +53,4 @@ export class ConnectionError extends TypeError {
 	constructor(cause?: unknown) {
 		super(UNREACHABLE, { cause });
 	}
-}
-
-/** What the runtime itself complains about: a cancelled request, an answer that is no JSON, a bug */
-const runtimeErrors = [DOMException, RangeError, ReferenceError, SyntaxError, TypeError];
-
-/** What a failure says of itself when that is meant for the user, else the given text. */
-export function messageOf(failure: unknown, otherwise: string): string {
-	const isForUsers =
-		failure instanceof ConnectionError || !runtimeErrors.some((kind) => failure instanceof kind);
-	return (isForUsers && failure instanceof Error && failure.message) || otherwise;
 }

@@ -1,4 +1,4 @@
-import { apiClient, getJson } from '../api/json.ts';
+import { apiClient } from '../api/json.ts';
 import { ApiError } from '../api/refusal.ts';
 import { authStore } from './auth-state.svelte.ts';
 import { wholeUser, type User, type UserRecord } from './user.ts';
@@ -9,7 +9,7 @@ export async function getCurrentUser(): Promise<User | null> {
 	if (authStore.user?.first_name) return authStore.user;
 	const { signInId } = authStore;
 	try {
-		const answer = await getJson<UserRecord | null>('/api/v1/users/me');
+		const answer = await apiClient.get<UserRecord | null>('/api/v1/users/me');
 		if (!answer) {
 			console.warn('[AUTH_API] getCurrentUser: API returned empty user data');
 			return null;

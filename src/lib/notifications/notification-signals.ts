@@ -1,5 +1,5 @@
 import { postToBackend } from '../api/named.ts';
-import type { WorkerMessage } from '../shell/worker-messages.ts';
+import type { WorkerMessage } from '../worker-messages.ts';
 
 const record = (signal: Record<string, unknown>, failure: string) =>
 	postToBackend('api/v1/notifications/response', signal).catch((error) =>

@@ -1,7 +1,5 @@
-import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
-import { apiClient } from '#lib/api/json.ts';
+import { apiClient, statusNumber } from '#lib/api/json.ts';
 import { path } from '#lib/api/path.ts';
-import { ApiError } from '#lib/api/refusal.ts';
 import type {
 	AllowDirectionsAnswer,
 	Atom,
@@ -14,19 +12,6 @@ import type {
 } from './atom.ts';
 import type { RecoverResult } from '../capture.ts';
 
-/** Fails with "HTTP 500" and the like; the backend's own words aren't meant for users here. */
-async function send(address: string, method = 'GET', body?: unknown): Promise<Response> {
-	const response = await fetchWithAuth(address, {
-		method,
-		...(body !== undefined && {
-			headers: { 'Content-Type': 'application/json' },
-			body: JSON.stringify(body)
-		})
-	});
-	if (!response.ok) throw new ApiError(`HTTP ${response.status}`, response.status);
-	return response;
-}
-
 const LISTED = 'captured,clarified,committed,completed';
 
 export async function listAtoms(
@@ -34,7 +19,7 @@ export async function listAtoms(
 	offset: number
 ): Promise<{ items: Atom[]; total?: number }> {
 	const address = `/api/v1/atoms?status=${LISTED}&limit=${limit}&offset=${offset}`;
-	const page: AtomPage | null = await (await send(address)).json();
+	const page = await apiClient.get<AtomPage | null>(address, statusNumber);
 	const { items, total } = Array.isArray(page) ? { items: page } : { total: undefined, ...page };
 	if (!Array.isArray(items)) throw new Error();
 	return { items: items.map(normalizeAtom), total: typeof total === 'number' ? total : undefined };
@@ -66,39 +51,40 @@ export function unlisted(items: Atom[], listed: Atom[]): Atom[] {
 /** Takes a next step. A suggested one goes back exactly as it came. */
 export async function commitAtom(id: string, action: SuggestedAction): Promise<void> {
 	const body: AtomCommitAction = { action };
-	await send(path`/api/v1/atoms/${id}/commit`, 'POST', body);
+	await apiClient.post(path`/api/v1/atoms/${id}/commit`, body, statusNumber);
 }
 
 export async function deleteAtom(id: string): Promise<void> {
-	await send(path`/api/v1/atoms/${id}`, 'DELETE');
+	await apiClient.delete(path`/api/v1/atoms/${id}`, statusNumber);
 }
 
 /** Transcribes a recording again, which replaces the atoms that came out of it. */
 export async function recoverCapture(backupId: string, language: string): Promise<RecoverResult> {
 	const address = path`/api/v1/capture/recover/${backupId}`;
-	const response = await send(address, 'POST', { language, force: true }).catch((failure) => {
-		if (!(failure instanceof ApiError)) throw failure;
-		throw new ApiError(`Re-transcription failed (${failure.message})`, failure.status);
-	});
-	const result: RecoverResult = await response.json();
+	const failure = ({ status }: Response) => `Re-transcription failed (HTTP ${status})`;
+	const body = { language, force: true };
+	const result = await apiClient.post<RecoverResult>(address, body, { failure });
 	if (!result.success) throw new Error(result.error || 'Re-transcription failed');
 	return result;
 }
 
 /** Asks for ways to go on with an atom, anew when the user adds something to it. */
-export async function findDirections(id: string, context?: string): Promise<DirectionsAnswer> {
-	const address = path`/api/v1/atoms/${id}/directions`;
-	return (await send(address, 'POST', { additional_context: context })).json();
-}
+export const findDirections = (id: string, context?: string) =>
+	apiClient.post<DirectionsAnswer>(
+		path`/api/v1/atoms/${id}/directions`,
+		{ additional_context: context },
+		statusNumber
+	);
 
-export async function allowDirections(id: string, ids: string[]): Promise<AllowDirectionsAnswer> {
-	const address = path`/api/v1/atoms/${id}/directions/allow`;
-	return (await send(address, 'POST', { direction_ids: ids })).json();
-}
+export const allowDirections = (id: string, ids: string[]) =>
+	apiClient.post<AllowDirectionsAnswer>(
+		path`/api/v1/atoms/${id}/directions/allow`,
+		{ direction_ids: ids },
+		statusNumber
+	);
 
-export async function listBranches(id: string): Promise<AtomBranch[]> {
-	return (await send(path`/api/v1/atoms/${id}/branches`)).json();
-}
+export const listBranches = (id: string) =>
+	apiClient.get<AtomBranch[]>(path`/api/v1/atoms/${id}/branches`, statusNumber);
 
 /** The atoms that nobody has decided about yet, newest first. */
 export async function listWaitingAtoms(limit?: number): Promise<Atom[]> {

@@ -1,18 +1,8 @@
 import { postForEvents, readEvents } from '#lib/api/event-stream.ts';
-import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
+import { apiClient, statusNumber } from '#lib/api/json.ts';
 import { ApiError } from '#lib/api/refusal.ts';
 import { tokenRefreshManager } from '#lib/auth/refresh.ts';
 import type { GuideAnswer, GuideCommitAnswer, GuideQuery } from '../atoms/atom.ts';
-
-async function post<Answer>(address: string, body: unknown): Promise<Answer> {
-	const response = await fetchWithAuth(address, {
-		method: 'POST',
-		headers: { 'Content-Type': 'application/json' },
-		body: JSON.stringify(body)
-	});
-	if (!response.ok) throw new ApiError(`HTTP ${response.status}`, response.status);
-	return response.json();
-}
 
 /** The pieces of the guide's raw reply as they arrive. */
 export async function* streamGuide(query: GuideQuery): AsyncGenerator<string> {
@@ -42,7 +32,12 @@ function jsonLines(data: string): { text?: string; error?: string }[] {
 	});
 }
 
-export const askGuide = (query: GuideQuery) => post<GuideAnswer>('/api/v1/guide/query', query);
+export const askGuide = (query: GuideQuery) =>
+	apiClient.post<GuideAnswer>('/api/v1/guide/query', query, statusNumber);
 
 export const commitProposal = (conversation_id: string, signal_id: string) =>
-	post<GuideCommitAnswer>('/api/v1/guide/commit', { conversation_id, signal_id });
+	apiClient.post<GuideCommitAnswer>(
+		'/api/v1/guide/commit',
+		{ conversation_id, signal_id },
+		statusNumber
+	);

@@ -154,7 +154,8 @@ export class SignIn {
 			);
 			if (!redirect_uri) throw new Error('No redirect URI returned by server');
 			if (!isSafeHandOff(redirect_uri)) throw new Error('The redirect URI is not safe to open');
-			location.assign(redirect_uri);
+			// The answered question must not come back with "Back"
+			location.replace(redirect_uri);
 			return true;
 		} catch (error) {
 			console.error('[LOGIN] MCP OAuth callback failed:', error);

@@ -1,5 +1,5 @@
 import { redirect } from '@sveltejs/kit';
-import { getJson } from '#lib/api/json.ts';
+import { apiClient } from '#lib/api/json.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { User } from '#lib/auth/user.ts';
 import type { PageLoad } from './$types';
@@ -11,7 +11,7 @@ export const load: PageLoad = () => {
 
 async function readRecord(): Promise<User | null> {
 	try {
-		return await getJson<User>('/api/v1/users/me');
+		return await apiClient.get<User>('/api/v1/users/me');
 	} catch (error) {
 		console.error('[USER_PROFILE] Failed to load profile:', error);
 		return null;
