@@ -47,7 +47,11 @@ export default ts.config(
 				'error',
 				{
 					patterns: [
-						{ regex: '^(\\.\\./|#lib/)[^/]+/', message: 'The kit knows nothing but itself.' }
+						{
+							regex:
+								'^(#lib/(?!ui/)|\\.\\./(\\.\\./)?(?!\\.\\.|forms/|dialogs/))[^/]+/',
+							message: 'The kit knows nothing but itself.'
+						}
 					]
 				}
 			]

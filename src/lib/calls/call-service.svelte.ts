@@ -9,7 +9,7 @@ import {
 	type Call
 } from './call.ts';
 import { describeCallFailure, type CallFailure } from './call-failure.ts';
-import { CallJoinCancelled, CallMedia, type MicrophoneHeir } from './call-media.svelte.ts';
+import { CallJoinCancelled, CallMedia, type MicrophoneHeir } from './media/call-media.svelte.ts';
 import {
 	callRequests,
 	classifyHangupConflict,
@@ -17,7 +17,7 @@ import {
 	type CallRequests,
 	type CallStateChange
 } from './call-requests.ts';
-import { formatCallStats } from './call-stats.ts';
+import { formatCallStats } from './media/call-stats.ts';
 import { CallWatch } from './call-watch.ts';
 import {
 	getDeviceId,
@@ -27,7 +27,7 @@ import {
 	setCallIceLan,
 	setCallRelayOnly
 } from './device.ts';
-import { disconnectText, DUPLICATE_IDENTITY, joinFailureText } from './disconnect.ts';
+import { disconnectText, DUPLICATE_IDENTITY, joinFailureText } from './media/disconnect.ts';
 import { IncomingCalls, UNSUPPORTED_BACKOFF_MS } from './incoming-calls.svelte.ts';
 import { installFreezeGuard, isFreezeGuardInstalled, lastResumeAt } from './page-lifecycle.ts';
 import { runReconnectLoop, type RejoinResult } from './reconnect.ts';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { deferred, json, tokenFor } from '../testing.ts';
 import type { Call } from './call.ts';
-import { CallMedia } from './call-media.svelte.ts';
+import { CallMedia } from './media/call-media.svelte.ts';
 import type { CallRequests, HangupResult } from './call-requests.ts';
 import { CallService, CallSignallingError } from './call-service.svelte.ts';
 import { getDeviceId } from './device.ts';

@@ -8,9 +8,9 @@ import {
 	mergeCall,
 	type Call
 } from './call.ts';
-import { describePath } from './media-monitor.ts';
-import { disconnectText, joinFailureText } from './disconnect.ts';
-import { inheritMuted } from './call-media.svelte.ts';
+import { describePath } from './media/media-monitor.ts';
+import { disconnectText, joinFailureText } from './media/disconnect.ts';
+import { inheritMuted } from './media/call-media.svelte.ts';
 import { readRecord, resumeDecision } from './resume.ts';
 
 const call: Call = { id: 7, status: 'accepted', is_caller: true, other_party: 'Bo' };

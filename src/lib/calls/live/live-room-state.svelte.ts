@@ -1,11 +1,11 @@
 import type { LocalTrack, LocalVideoTrack, RemoteTrack, Room, Track } from 'livekit-client';
 import { messageOf } from '../../api/refusal.ts';
 import { holdReload } from '../../busy.ts';
-import { createCameraToggle, createMicToggle } from '../device-toggle.svelte.ts';
+import { createCameraToggle, createMicToggle } from '../media/device-toggle.svelte.ts';
 import { during } from '../during.ts';
 import type { LiveRoomInvite } from '../live-room.ts';
-import { onNextTap } from '../next-tap.ts';
-import { publishDevice } from '../publish-device.ts';
+import { onNextTap } from '../media/next-tap.ts';
+import { publishDevice } from '../media/publish-device.ts';
 
 const LIVE_CAMERA_CAPTURE = { resolution: { width: 1280, height: 720 } };
 

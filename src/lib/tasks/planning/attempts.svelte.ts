@@ -1,6 +1,6 @@
 import { messageOf } from '../../api/refusal.ts';
 import { authStore } from '../../auth/auth-state.svelte.ts';
-import { isDialogOpen } from '../../ui/dialog-layers.ts';
+import { isDialogOpen } from '../../ui/dialogs/dialog-layers.ts';
 import { toastStore } from '../../ui/toasts.svelte.ts';
 
 /** The requests of a page that has one place for what went wrong; whatever succeeds clears it. */

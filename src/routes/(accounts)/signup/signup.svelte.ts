@@ -1,4 +1,4 @@
-import { CheckedForm, type Schema } from '#lib/ui/checked-form.svelte.ts';
+import { CheckedForm, type Schema } from '#lib/ui/forms/checked-form.svelte.ts';
 import { passwordIssues } from '#lib/accounts/password-rules.ts';
 import { completeSignup } from '#lib/accounts/requests.ts';
 import { query } from '#lib/api/path.ts';

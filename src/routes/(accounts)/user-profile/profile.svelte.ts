@@ -1,4 +1,4 @@
-import { CheckedForm, type Schema } from '#lib/ui/checked-form.svelte.ts';
+import { CheckedForm, type Schema } from '#lib/ui/forms/checked-form.svelte.ts';
 import { apiClient } from '#lib/api/json.ts';
 import { ApiError } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';

@@ -1,4 +1,4 @@
-import { session } from '../storage.ts';
+import { session } from '../../storage.ts';
 
 const STATS_KEY = 'ql_call_stats';
 /** 20 minutes at one sample in 5 s */

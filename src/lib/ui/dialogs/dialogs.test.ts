@@ -1,11 +1,11 @@
 import { createRawSnippet, flushSync, mount, unmount, type Component } from 'svelte';
 import { afterEach, expect, test, vi } from 'vitest';
 import ConfirmDialog from './ConfirmDialog.svelte';
-import InlineError from './InlineError.svelte';
+import InlineError from '../InlineError.svelte';
 import Modal from './Modal.svelte';
 import ModalHost from './ModalHost.svelte';
 import { closeModal, modalStore, openModal } from './modal.svelte.ts';
-import SelectMenu from './SelectMenu.svelte';
+import SelectMenu from '../forms/SelectMenu.svelte';
 
 // The test's document can't cancel an animation
 vi.mock('svelte/transition', () => ({ fade: () => ({}) }));

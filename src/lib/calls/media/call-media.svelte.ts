@@ -1,16 +1,16 @@
 import type { LocalVideoTrack, RemoteTrack, Room } from 'livekit-client';
-import type { Call } from './call.ts';
+import type { Call } from '../call.ts';
 import { persistCallStats, withSample, type CallStatsSample } from './call-stats.ts';
-import { isCallRelayOnly } from './device.ts';
+import { isCallRelayOnly } from '../device.ts';
 import { createCameraToggle, createMicToggle, MUTE_FAILED } from './device-toggle.svelte.ts';
-import { during } from './during.ts';
+import { during } from '../during.ts';
 import { CHECKING, monitorMedia } from './media-monitor.ts';
 import { MicrophoneWatch } from './microphone-watch.ts';
 import { onNextTap } from './next-tap.ts';
 import { publishDevice } from './publish-device.ts';
-import { keepAwake } from '../native/keep-awake.ts';
-import { SCREEN_AWAKE_CALL } from '../native/screen-awake.ts';
-import { setCallAudioSpeaker, startCallAudio, stopCallAudio } from './native/call-audio.ts';
+import { keepAwake } from '../../native/keep-awake.ts';
+import { SCREEN_AWAKE_CALL } from '../../native/screen-awake.ts';
+import { setCallAudioSpeaker, startCallAudio, stopCallAudio } from '../native/call-audio.ts';
 
 const MIC_STOPPED = 'microphone stopped';
 

@@ -1,4 +1,4 @@
-import { focusable, rememberPlace } from './lost-focus.ts';
+import { focusable, rememberPlace } from '../lost-focus.ts';
 
 type Layer = { root: HTMLElement; onescape: () => void };
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { describeCallFailure, formatCallFailure } from './call-failure.ts';
+import { describeCallFailure, formatCallFailure } from '../call-failure.ts';
 import {
 	formatCallStats,
 	readAudioStatsSample,
