@@ -1,13 +1,10 @@
 import { apiClient, guestClient } from '#lib/api/json.ts';
 import { detailOf, refusalText } from '#lib/api/refusal.ts';
 
-/** Nobody should look at a spinner for longer: none of this waits for an AI */
-const silenceMs = 60_000;
-
 /** Any success will do, with or without a body. */
 async function postForSuccess(path: string, body: unknown): Promise<void> {
 	try {
-		await apiClient.post(path, body, { silenceMs });
+		await apiClient.post(path, body);
 	} catch (failure) {
 		if (!(failure instanceof SyntaxError)) throw failure;
 	}

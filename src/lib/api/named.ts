@@ -33,18 +33,12 @@ function send(method: Method, path: string, body?: unknown): Promise<Response> {
 }
 
 /**
- * Reads a list or record. Missing data, a missing sign-in and a missing network all answer an
- * empty list, so that list pages render empty instead of failing.
+ * Reads a list or record. Missing data and a missing sign-in answer an empty list; whoever can't be
+ * reached has said nothing, and that is a failure.
  */
 export async function fetchFromBackend<Answer = unknown>(path: string): Promise<Answer | []> {
-	let response: Response;
-	try {
-		response = await send('GET', path);
-		if (response.ok) return await response.json();
-	} catch (error) {
-		console.error(`Error in fetchFromBackend for ${path}:`, error);
-		return [];
-	}
+	const response = await send('GET', path);
+	if (response.ok) return response.json();
 	if (response.status === 401) {
 		console.error(`Authentication error when fetching ${path} - unauthorized access`);
 		return [];
@@ -71,7 +65,7 @@ async function change<Answer>(method: Method, path: string, body?: unknown): Pro
 			console.error(`Error ${verb.while} ${path}: ${response.status} - ${text}`);
 			throw new Error(`Failed to ${verb.failed}: ${response.status} - ${text}`);
 		}
-		return JSON.parse(method === 'DELETE' && !text ? '{}' : text);
+		return JSON.parse(text || '{}');
 	} catch (error) {
 		console.error(`Error in ${verb.name} for ${path}:`, error);
 		throw error;

@@ -4,8 +4,6 @@ import type { TeamRole } from './team.ts';
 
 export const DONE_MS = 3000;
 
-export const isEmailAddress = (text: string) => /^\S+@\S+\.\S+$/.test(text);
-
 /** The ways for others into a team: by mail and by link. */
 export abstract class Invitation {
 	email = $state('');

@@ -12,7 +12,7 @@ export async function fetchPeople(): Promise<Person[]> {
 	return listIn(await traced('fetchPeople', request));
 }
 
-/** The signed-in user with a primary organisation, or an empty list when there is no answer. */
+/** The signed-in user with a primary organisation, or an empty list when the backend knows nobody. */
 export async function fetchCurrentUser(): Promise<User | []> {
 	const user = await traced('fetchCurrentUser', fetchFromBackend<User>('users/me'));
 	if (Array.isArray(user) || user.primary_organization_id) return user;

@@ -17,8 +17,9 @@ export class GrowingRows {
 	growWhenNear = (end: HTMLElement) => {
 		const reached = this.#count;
 		const observer = new IntersectionObserver(
-			([entry]) => {
-				if (entry?.isIntersecting) this.#count = reached + this.#step;
+			(entries) => {
+				// A busy browser tells several at once, the latest last
+				if (entries.at(-1)!.isIntersecting) this.#count = reached + this.#step;
 			},
 			{ rootMargin: '2000px' }
 		);

@@ -1,7 +1,5 @@
 type Draft = { to: string[]; subject: string; body: string };
 
-export const isEmailAddress = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
-
 /** Opens a message in the person's own mail program, which is where it is sent from. */
 export function openMailDraft({ to, subject, body }: Draft): void {
 	const addresses = to.map((address) => encodeURIComponent(address).replace('%40', '@'));

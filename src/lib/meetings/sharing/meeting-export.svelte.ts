@@ -1,7 +1,8 @@
 import { download } from '../../download.ts';
 import { createSaveState } from '../../ui/save-state.svelte.ts';
 import { exportSections, type ExportChoice, type ExportContent } from './export-sections.ts';
-import { isEmailAddress, openMailDraft } from './mail-draft.ts';
+import { isEmailAddress } from '#lib/email-address.ts';
+import { openMailDraft } from './mail-draft.ts';
 
 const types = { pdf: 'application/pdf', doc: 'application/msword', txt: 'text/plain' };
 

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { exportSections, type ExportChoice, type ExportContent } from './export-sections.ts';
-import { isEmailAddress } from './mail-draft.ts';
 import { textBlocks } from './text-blocks.ts';
 
 const nothing = {
@@ -67,10 +66,3 @@ test('a document is set line by line', () => {
 		'x   y'
 	]);
 });
-
-test.each([
-	['a@b.c', true],
-	['a@b', false],
-	['a b@c.d', false],
-	['a@b@c.d', false]
-])('%s is an address: %s', (text, is) => expect(isEmailAddress(text)).toBe(is));

@@ -1,4 +1,5 @@
 import { failureText } from '#lib/accounts/failure-text.ts';
+import { isEmailAddress } from '#lib/email-address.ts';
 import { sendFeedback } from '#lib/feedback/feedback.ts';
 
 type Values = { name: string; email: string; message: string; consent: boolean };
@@ -9,7 +10,7 @@ const empty: Values = { name: '', email: '', message: '', consent: false };
 export function contactErrors({ name, email, message, consent }: Values) {
 	let emailError = '';
 	if (!email.trim()) emailError = 'Email is required';
-	else if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) emailError = 'Provide a valid email';
+	else if (!isEmailAddress(email)) emailError = 'Provide a valid email';
 	return {
 		name: name.trim() ? '' : 'Name is required',
 		email: emailError,

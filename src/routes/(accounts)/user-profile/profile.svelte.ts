@@ -3,14 +3,14 @@ import { apiClient } from '#lib/api/json.ts';
 import { ApiError } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { User } from '#lib/auth/user.ts';
+import { isEmailAddress } from '#lib/email-address.ts';
 
 type Values = { first_name: string; last_name: string; email: string };
 
 const profileSchema: Schema<Values> = {
 	first_name: ({ first_name }) => !first_name && 'First name is required',
 	last_name: ({ last_name }) => !last_name && 'Last name is required',
-	email: ({ email }) =>
-		!/^[^\s@]+@[^\s@]+\.[^\s@.]+$/.test(email) && 'Must be a valid email address'
+	email: ({ email }) => !isEmailAddress(email) && 'Must be a valid email address'
 };
 
 const saveProfile = (values: Values) => apiClient.put<User>('/api/v1/users/me', values);

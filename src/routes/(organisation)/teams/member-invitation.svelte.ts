@@ -1,5 +1,6 @@
 import { PRODUCT_DOMAIN } from '$app/env/public';
-import { DONE_MS, Invitation, isEmailAddress } from '#lib/organisation/invitation.svelte.ts';
+import { isEmailAddress } from '#lib/email-address.ts';
+import { DONE_MS, Invitation } from '#lib/organisation/invitation.svelte.ts';
 import * as teamRequests from '#lib/organisation/team-requests.ts';
 import type { InvitationReceipt } from '#lib/organisation/team.ts';
 

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { ApiError } from '#lib/api/refusal.ts';
-import { isEmailAddress } from '#lib/organisation/invitation.svelte.ts';
 import type { Team, TeamRoster } from '#lib/organisation/team.ts';
 import { CreateTeamControl } from './create-team-control.svelte.ts';
 import { getOrganizationId } from './organisation-of.ts';
@@ -19,15 +18,6 @@ test.each([
 	[undefined, undefined]
 ])('the organisation of %j is %s', (user, id) => {
 	expect(getOrganizationId(user)).toBe(id);
-});
-
-test.each([
-	['bo@quillora.test', true],
-	[' bo@quillora.test', false],
-	['bo@quillora', false],
-	['bo lund@quillora.test', false]
-])('"%s" is an address: %s', (text, expected) => {
-	expect(isEmailAddress(text)).toBe(expected);
 });
 
 test('the search looks at what the cards say', async () => {

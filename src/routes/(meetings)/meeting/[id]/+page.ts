@@ -5,7 +5,7 @@ import { fetchUser } from '#lib/auth/current-user.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
 import { fetchNotifications } from '#lib/notifications/notifications.ts';
 import type { PageLoad } from './$types';
-import { fetchMeeting, SILENCE_MS } from './requests.ts';
+import { fetchMeeting } from './requests.ts';
 
 export const load: PageLoad = async ({ params: { id }, url, untrack }) => {
 	const { userId } = authStore;
@@ -18,7 +18,7 @@ export const load: PageLoad = async ({ params: { id }, url, untrack }) => {
 	const notifications = fetchNotifications();
 	let meeting: Meeting;
 	try {
-		meeting = await fetchMeeting(id, { silenceMs: SILENCE_MS });
+		meeting = await fetchMeeting(id);
 	} catch (failure) {
 		console.error('Error loading meeting:', failure);
 		error(404, {

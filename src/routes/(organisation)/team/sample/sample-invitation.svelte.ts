@@ -1,4 +1,5 @@
-import { DONE_MS, Invitation, isEmailAddress } from '#lib/organisation/invitation.svelte.ts';
+import { isEmailAddress } from '#lib/email-address.ts';
+import { DONE_MS, Invitation } from '#lib/organisation/invitation.svelte.ts';
 
 /** Shows how inviting goes; nobody gets a message. */
 export class SampleInvitation extends Invitation {
