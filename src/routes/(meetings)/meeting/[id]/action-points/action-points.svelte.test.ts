@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ActionPointDialog } from './action-point-dialog.svelte.ts';
 import { readActionPoints } from './requests.ts';
 
@@ -26,21 +26,23 @@ function open() {
 		changeActionPoint: vi.fn(async () => ({}))
 	};
 	const reload = vi.fn(async () => {});
-	return { dialog: new ActionPointDialog('5', reload, requests), requests, reload };
+	let dialog!: ActionPointDialog;
+	onTestFinished($effect.root(() => void (dialog = new ActionPointDialog('5', reload, requests))));
+	return { dialog, form: dialog.form, requests, reload };
 }
 
 test('a sentence becomes an action point', async () => {
-	const { dialog, requests, reload } = open();
+	const { dialog, form, requests, reload } = open();
 	dialog.create({ text: 'Without a number' });
-	expect(dialog.source).toBeUndefined();
+	expect(form.open).toBe(false);
 	dialog.create({ segment_id: 0, text: 'I send the offer' });
-	dialog.description = '  ';
+	form.fields.description = '  ';
 	await dialog.save();
-	expect(dialog.saving.error).toBe('Action point description is required.');
-	dialog.description = ' Send the offer ';
-	requests.createActionPoint.mockRejectedValueOnce(new Error());
+	expect(form.saving.error).toBe('Action point description is required.');
+	form.fields.description = ' Send the offer ';
+	requests.createActionPoint.mockRejectedValueOnce(new Error('Refused'));
 	await dialog.save();
-	expect(dialog.saving.error).toBe('Failed to create action point. Please try again.');
+	expect([form.saving.error, form.fields.description]).toEqual(['Refused', ' Send the offer ']);
 	await Promise.all([dialog.save(), dialog.save()]);
 	expect(requests.createActionPoint).toHaveBeenCalledTimes(2);
 	expect(requests.createActionPoint).toHaveBeenLastCalledWith('5', {
@@ -49,15 +51,15 @@ test('a sentence becomes an action point', async () => {
 		state: 'pending'
 	});
 	expect(reload).toHaveBeenCalledOnce();
-	expect(dialog.source).toBeUndefined();
+	expect(form.open).toBe(false);
 });
 
 test('an edit keeps the state and can take the assignee away', async () => {
-	const { dialog, requests } = open();
+	const { dialog, form, requests } = open();
 	const point = { id: 4, title: 'Send', description: '', status: 'blocked', task_id: null };
 	dialog.edit({ ...point, assignee: 'Bo' });
-	expect([dialog.description, dialog.assignee]).toEqual(['Send', 'Bo']);
-	dialog.assignee = '';
+	expect(form.fields).toMatchObject({ description: 'Send', assignee: 'Bo' });
+	form.fields.assignee = '';
 	await dialog.save();
 	expect(requests.changeActionPoint).toHaveBeenCalledWith('5', 4, {
 		description: 'Send',
@@ -65,5 +67,5 @@ test('an edit keeps the state and can take the assignee away', async () => {
 		state: 'blocked'
 	});
 	dialog.edit({ ...point, assignee: 'Unassigned' });
-	expect(dialog.assignee).toBe('');
+	expect(form.fields.assignee).toBe('');
 });

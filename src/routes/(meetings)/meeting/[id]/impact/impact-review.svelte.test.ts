@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { normalizeMeetingInsights } from '#lib/meetings/insights.ts';
 import { formatMoment } from './format-moment.ts';
 import { ImpactReview } from './impact-review.svelte.ts';
@@ -16,39 +16,39 @@ test('a review changes its own proposal, and a refused one nothing', async () =>
 		{ id: 2, title: 'Ask other shops' }
 	];
 	const send = vi.fn();
-	const review = new ImpactReview(
-		'5',
-		async () => normalizeMeetingInsights({ proposals, counts: { unreviewed: 9 } }, 5),
-		send
+	let review!: ImpactReview;
+	const insights = normalizeMeetingInsights({ proposals, counts: { unreviewed: 9 } }, 5);
+	onTestFinished(
+		$effect.root(() => void (review = new ImpactReview('5', async () => insights, send)))
 	);
 	await review.load();
 	const shown = () => review.insights.data!.impact_proposals;
 
 	review.edit(shown()[0]!);
-	review.text = ' ';
+	review.wording.form.fields.text = ' ';
 	send.mockRejectedValueOnce(new Error('Could not update proposed change (500)'));
-	await review.review(shown()[0]!, 'edited');
-	expect(review.error).toBe('Could not update proposed change (500)');
-	expect(review.isEditing(shown()[0]!)).toBe(true);
+	await review.saveWording(shown()[0]!);
+	expect(review.wording.form.saving.error).toBe('Could not update proposed change (500)');
+	expect(review.wording.isAt(1)).toBe(true);
 
 	// Somebody writes while the other one is accepted
 	send.mockResolvedValueOnce({ id: 2 });
 	await Promise.all([
-		review.review(shown()[1]!, 'accepted'),
-		review.review(shown()[1]!, 'rejected')
+		review.decide(shown()[1]!, 'accepted'),
+		review.decide(shown()[1]!, 'rejected')
 	]);
-	expect(review.isEditing(shown()[0]!)).toBe(true);
+	expect(review.wording.isAt(1)).toBe(true);
 	expect(shown()[1]).toMatchObject({ title: 'Ask other shops', state: 'accepted' });
 	expect(review.insights.data!.counts.unreviewed).toBe(1);
 
 	send.mockResolvedValueOnce({});
-	await review.review(shown()[0]!, 'edited');
+	await review.saveWording(shown()[0]!);
 	expect(send).toHaveBeenCalledTimes(3);
 	expect(send).toHaveBeenLastCalledWith('5', 1, {
 		state: 'edited',
 		editedPatch: { detail: 'Try it out' },
 		reviewPath: undefined
 	});
-	expect(review.isEditing(shown()[0]!)).toBe(false);
+	expect(review.wording.isAt(1)).toBe(false);
 	expect(review.insights.data!.counts.unreviewed).toBe(0);
 });
