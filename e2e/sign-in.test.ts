@@ -14,7 +14,7 @@ test.describe('an expired token', () => {
 		await app.getByRole('button', { name: 'Send feedback' }).click();
 		await app.getByRole('textbox').last().fill('The lighthouse is dark');
 		await button(app, 'Send').click();
-		await expect(app.getByRole('alert')).toHaveText(unreachable);
+		await expect(app.getByRole('dialog').getByRole('alert')).toHaveText(unreachable);
 
 		await app.unroute('**/auth/refresh');
 		await button(app, 'Send').click();
