@@ -58,6 +58,8 @@ test('what was said becomes a better summary, and a promise a task', async ({
 	await title.fill('Order the signs');
 	await title.press('Control+Enter');
 	await expect(dialog.getByRole('alert')).toHaveText('Failed to create task. Please try again.');
+	await app.reload();
+	await expect(title).toHaveValue('Order the signs');
 	const sent = app.waitForRequest('**/api/v1/tasks/');
 	await title.press('Control+Enter');
 	expect((await sent).postDataJSON()).toMatchObject({
@@ -72,7 +74,8 @@ test('what was said becomes a better summary, and a promise a task', async ({
 test('a meeting stays with its team when only its title changes', async ({
 	app,
 	person,
-	request
+	request,
+	context
 }) => {
 	await app.route('**/api/v1/teams/', (route) => route.abort());
 	await app.goto(`/meeting/${await meetingNamed(request, person, kickoff)}`);
@@ -83,8 +86,24 @@ test('a meeting stays with its team when only its title changes', async ({
 	await expect(app.getByText('Saved', { exact: true })).toBeVisible();
 
 	await app.unroute('**/api/v1/teams/');
+
+	// A second tab, which has never seen the next title, must not take it back
+	const other = await context.newPage();
+	await other.goto(app.url());
+	await other.getByRole('button', { name: 'settings' }).click();
+	await app.bringToFront();
+	await app.getByLabel('Title').fill('Relaunch in May');
+	await app.getByRole('button', { name: 'Save changes' }).click();
+	await expect(app.getByText('Saved', { exact: true })).toBeVisible();
+	await other.evaluate(() => window.dispatchEvent(new Event('focus')));
+	await expect(other.getByLabel('Title')).toHaveValue('Relaunch in May');
+	await other.getByLabel('Description').fill('Both shops');
+	await other.getByRole('button', { name: 'Save changes' }).click();
+	await expect(other.getByText('Saved', { exact: true })).toBeVisible();
+	await other.close();
+
 	await app.reload();
-	await expect(app).toHaveTitle('Relaunch');
+	await expect(app).toHaveTitle('Relaunch in May');
 	await expect(app.getByRole('definition').getByText('Design')).toBeVisible();
 
 	// It is with whom the owner says, and the people in it are found by their names
@@ -126,6 +145,9 @@ test('what somebody writes on a phone survives a reload', async ({ app, person, 
 	await app.getByRole('button', { name: 'Edit segment at 00:00:08' }).click();
 	const segment = app.getByLabel('Edit transcript segment');
 	await segment.fill('The second shop opens in May.');
+	// Somebody slips: what is typed stays where it is
+	await app.getByRole('button', { name: 'Edit segment at 00:00:00' }).click();
+	await expect(segment).toBeFocused();
 	await app.reload();
 	await expect(segment).toHaveValue('The second shop opens in May.');
 	await app.getByRole('button', { name: 'Save', exact: true }).click();

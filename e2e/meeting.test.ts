@@ -27,3 +27,52 @@ test('a meeting goes with the person who may see it', async ({ app, person, requ
 	await expect(app.getByRole('heading', { name: '404' })).toBeVisible();
 	await expect(app.getByText('Recorded call')).toHaveCount(0);
 });
+
+test('with a silent backend the meeting stands, and waits for nothing that it doesn’t need', async ({
+	app,
+	person,
+	request
+}) => {
+	const address = `/meeting/${await meetingNamed(request, person, 'Website relaunch kickoff')}`;
+	const silent = /api\/v1\/(meetings\/\d+\/|users|teams|notifications|contracts|media)/;
+	await app.route(silent, () => {});
+	let answer = () => {};
+	const asked = new Promise<void>((resolve) => (answer = resolve));
+	await app.route(`**/api/v1${address.replace('meeting', 'meetings')}`, async (route) => {
+		await asked;
+		await route.continue();
+	});
+	await app.goto(address);
+	await expect(app.getByRole('heading', { name: 'Loading this meeting' })).toBeVisible();
+	answer();
+	await expect(app.getByText('Loading the transcript…')).toBeVisible();
+
+	// Its owner is known by the sign-in alone
+	await app.getByRole('button', { name: 'settings' }).click();
+	await app.getByLabel('Title').fill('Relaunch');
+	await app.getByRole('button', { name: 'Save changes' }).click();
+	await expect(app.getByText('Saved', { exact: true })).toBeVisible();
+
+	// A tablet is turned
+	await app.getByRole('button', { name: 'Export', exact: true }).click();
+	const dialog = app.getByRole('dialog', { name: 'Export meeting' });
+	await dialog.getByText('Send via email').click();
+	await dialog.getByLabel('Message').fill('Here it is');
+	await app.setViewportSize({ width: 800, height: 1200 });
+	await expect(dialog.getByLabel('Message')).toHaveValue('Here it is');
+});
+
+test('a link leads to another moment of the open meeting', async ({ app, person, request }) => {
+	const address = `/meeting/${await meetingNamed(request, person, 'Website relaunch kickoff')}`;
+	await app.goto(`${address}?t=20`);
+	const time = () =>
+		app.getByLabel('Recording').evaluate((player: HTMLMediaElement) => player.currentTime);
+	await expect.poll(time).toBe(20);
+	await app.getByRole('button', { name: 'summary' }).click();
+	await app.evaluate((href) => {
+		const link = Object.assign(document.createElement('a'), { href, textContent: 'A moment' });
+		document.querySelector('main')!.prepend(link);
+	}, `${address}?t=65`);
+	await app.getByRole('link', { name: 'A moment' }).click();
+	await expect.poll(time).toBe(65);
+});

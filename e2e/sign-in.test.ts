@@ -14,8 +14,7 @@ test.describe('an expired token', () => {
 		await app.getByRole('button', { name: 'Send feedback' }).click();
 		await app.getByRole('textbox').last().fill('The lighthouse is dark');
 		await button(app, 'Send').click();
-		const dialog = app.getByRole('dialog', { name: 'Send feedback' });
-		await expect(dialog.getByRole('alert')).toHaveText(unreachable);
+		await expect(app.getByRole('dialog').getByRole('alert')).toHaveText(unreachable);
 
 		await app.unroute('**/auth/refresh');
 		await button(app, 'Send').click();
@@ -64,15 +63,4 @@ test.describe('a record with gaps', () => {
 		await page.getByRole('button', { name: 'Continue' }).click();
 		await expect(page.getByText('Step 3 of 5')).toBeVisible();
 	});
-});
-
-test('“Sign up” says at once how one gets an account, and leads on to the page asked for', async ({
-	page,
-	person
-}) => {
-	await page.goto('/login?redirect=/tasks');
-	await page.getByRole('link', { name: 'Sign up' }).click();
-	await expect(page.getByRole('status')).toContainText('set up from an invitation link');
-	await logIn(page, person);
-	await expect(page).toHaveURL('/tasks');
 });

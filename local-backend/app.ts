@@ -2,8 +2,13 @@ import { Hono } from 'hono';
 import { accounts } from './accounts/index.ts';
 import type { Signed } from './accounts/sessions.ts';
 import { calls } from './calls/index.ts';
+import { admin } from './admin/index.ts';
+import { agents } from './agents/index.ts';
+import { assistant } from './assistant/index.ts';
 import { capture } from './capture/index.ts';
 import { documents } from './documents/index.ts';
+import { insights } from './insights/index.ts';
+import { integrations } from './integrations/index.ts';
 import { mail } from './mail.ts';
 import { media } from './media/index.ts';
 import { meetings } from './meetings/index.ts';
@@ -38,6 +43,11 @@ const subjects = [
 	tasks,
 	documents,
 	capture,
+	agents,
+	assistant,
+	insights,
+	integrations,
+	admin,
 	shell,
 	search,
 	mail

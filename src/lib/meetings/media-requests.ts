@@ -5,13 +5,12 @@ import type { MediaProcessingStatus } from './media-status.ts';
 /** An upload is known by its public id or by the number of its document. */
 export const isMediaUuid = (key: string) => key.includes('-');
 
-export const fetchMediaStatus = (key: string, signal?: AbortSignal) =>
+export const fetchMediaStatus = (key: string) =>
 	apiClient.get<MediaProcessingStatus>(
 		isMediaUuid(key)
 			? path`/api/v1/media/${key}/status`
 			: path`/api/v1/media/document/${key}/status`,
 		{
-			signal,
 			failure: ({ status }) =>
 				`Failed to get processing status (HTTP ${status}). Please try again later.`
 		}

@@ -8,6 +8,8 @@ const types = { pdf: 'application/pdf', doc: 'application/msword', txt: 'text/pl
 
 /** What somebody takes out of a meeting, and where it goes. */
 export class MeetingExport {
+	/** Whether its dialog is open */
+	open = $state(false);
 	readonly chosen = $state<ExportChoice>({
 		summary: true,
 		actionPoints: false,
@@ -33,26 +35,30 @@ export class MeetingExport {
 		this.recipients = this.recipients.filter((other) => other !== address);
 	}
 
-	/** Answers whether the file was saved. */
-	async run(content: ExportContent): Promise<boolean> {
-		if (this.progress.busy) return false;
+	/** The dialog closes once the file is saved. */
+	async run(content: ExportContent): Promise<void> {
+		if (this.progress.busy) return;
 		this.progress.start();
 		const { format } = this;
 		try {
 			const html = exportSections(content, this.chosen);
-			const file = format === 'pdf' ? await (await import('./make-pdf.ts')).makePdf(html) : html;
+			const file =
+				format === 'pdf'
+					? await (await import('./make-pdf.ts')).makePdf(html)
+					: // Without this mark, word processors take it for a text in an old Western alphabet
+						(format === 'doc' ? '\uFEFF' : '') + html;
 			download(file, `meeting_export_${Date.now()}.${format}`, types[format]);
 		} catch (error) {
 			console.error('Error exporting meeting:', error);
 			this.progress.fail('The file could not be made. Please try again.');
-			return false;
+			return;
 		}
 		this.progress.reset();
+		this.open = false;
 		if (this.byMail) {
 			// Typed, but not added
 			this.addRecipient();
 			openMailDraft({ to: this.recipients, subject: 'Meeting notes', body: this.message });
 		}
-		return true;
 	}
 }

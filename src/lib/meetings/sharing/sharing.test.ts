@@ -47,7 +47,12 @@ test('a page that lets people edit the summary exports it as edited', () => {
 test('a document is set line by line', () => {
 	const html = `<h2>Plan <em>B</em></h2>
 		<ol><li>One</li><li>Two<ul><li>Deep</li></ul></li></ol><hr />
-		<p>a<br />b\nc <b>d</b></p><table><tr><td>x</td><td>y</td></tr></table>`;
+		<p>a<br />b\nc <b>d</b></p><table><thead>
+		<tr>
+		<td>x</td>
+		<td><p>y</p>
+<p>z</p></td>
+		</tr></thead></table>`;
 	const lines = textBlocks(html).map((block) => {
 		if (!block) return '---';
 		const { level, indent, marker, runs } = block;
@@ -63,6 +68,6 @@ test('a document is set line by line', () => {
 		'a',
 		'b',
 		'c *d*',
-		'x   y'
+		'x   y z'
 	]);
 });

@@ -11,9 +11,18 @@ export type TextBlock = {
 	marker?: string;
 };
 
+const SPACE: TextRun = { text: ' ' };
+
 type Place = Omit<TextBlock, 'runs' | 'marker'> & Omit<TextRun, 'text'>;
 
 const BLOCKS = /^(ADDRESS|ARTICLE|BLOCKQUOTE|DIV|DL|DT|DD|H[1-6]|LI|OL|P|PRE|SECTION|TABLE|TR|UL)$/;
+
+/** A row of a table is one line, whatever its cells hold. */
+function runsOf(cell: Element): TextRun[] {
+	const lines = textBlocks(cell.innerHTML).flatMap((block) => [...(block?.runs ?? []), SPACE]);
+	const runs = cell.tagName === 'TH' ? lines.map((run) => ({ ...run, bold: true })) : lines;
+	return [...runs, SPACE, SPACE];
+}
 
 /** The text of an HTML document, line by line; null stands for a rule across the page. */
 export function textBlocks(html: string): (TextBlock | null)[] {
@@ -40,9 +49,14 @@ export function textBlocks(html: string): (TextBlock | null)[] {
 		const isBlock = BLOCKS.test(name);
 		if (isBlock || name === 'BR' || name === 'HR') current = undefined;
 		if (name === 'HR') blocks.push(null);
+		if (name === 'TR') {
+			const runs = [...node.children].flatMap(runsOf);
+			if (runs.some(({ text }) => text.trim())) blocks.push({ runs, indent: place.indent });
+			return;
+		}
 		const inner = { ...place };
 		if (/^H[1-6]$/.test(name)) inner.level = Number(name[1]);
-		if (name === 'B' || name === 'STRONG' || name === 'TH') inner.bold = true;
+		if (name === 'B' || name === 'STRONG') inner.bold = true;
 		if (name === 'I' || name === 'EM') inner.italics = true;
 		if (name === 'UL' || name === 'OL') inner.indent++;
 		if (name === 'LI') {
@@ -50,7 +64,6 @@ export function textBlocks(html: string): (TextBlock | null)[] {
 			marker = list?.tagName === 'OL' ? `${[...list.children].indexOf(node) + 1}.` : '•';
 		}
 		for (const child of node.childNodes) walk(child, inner);
-		if ((name === 'TD' || name === 'TH') && current) add('   ', place);
 		if (isBlock) current = undefined;
 	}
 	walk(new DOMParser().parseFromString(html, 'text/html').body, { indent: 0 });

@@ -4,12 +4,18 @@ import { ApiError } from '#lib/api/refusal.ts';
 import { keepUploadUuid, lastUpload, lastUploadUuid } from '#lib/meetings/intake/hand-over.ts';
 import { fetchMediaStatus, processAgain } from '#lib/meetings/media-requests.ts';
 import type { MediaProcessingStatus } from '#lib/meetings/media-status.ts';
-import { poll } from '#lib/poll.ts';
+import { StatusWatch } from '#lib/status-watch.ts';
 import { stageOf } from './stages.ts';
 
 const POLL_MS = 3000;
 const MAX_FAILURES = 5;
 const OPEN_MS = 1500;
+
+/** Another upload may have begun in the next tab */
+const forgotten: MediaProcessingStatus = {
+	status: 'failed',
+	error_message: 'No document ID found. Please try uploading again.'
+};
 
 type Surroundings = {
 	fetchStatus: typeof fetchMediaStatus;
@@ -28,9 +34,7 @@ export class UploadProgress {
 	failed = $state(false);
 	error = $state('');
 
-	/** In a row */
-	#failures = 0;
-	#polling?: AbortController;
+	#watch: StatusWatch<MediaProcessingStatus>;
 	#opening?: ReturnType<typeof setTimeout>;
 	#retrying = false;
 	#around: Surroundings;
@@ -42,17 +46,31 @@ export class UploadProgress {
 			open: goto,
 			...around
 		};
+		this.#watch = new StatusWatch({
+			ask: async () => {
+				const key = lastUpload();
+				return key ? this.#around.fetchStatus(key) : forgotten;
+			},
+			take: (status) => this.#take(status),
+			onfailure: (error) =>
+				this.#giveUp(
+					error instanceof ApiError
+						? error.message
+						: 'Failed to communicate with the server. Please check your connection and try again.'
+				),
+			everyMs: POLL_MS,
+			mostFailures: MAX_FAILURES
+		});
 	}
 
 	/** Answers how to stop. */
 	start = () => {
 		if (lastUpload()) {
 			this.stage = stageOf('');
-			this.#poll();
-			void this.#ask();
+			this.#watch.start();
 		} else this.#giveUp('No document information found. Please try uploading again.');
 		return () => {
-			this.#polling?.abort();
+			this.#watch.end();
 			clearTimeout(this.#opening);
 		};
 	};
@@ -68,7 +86,7 @@ export class UploadProgress {
 			this.completed = false;
 			this.failed = false;
 			this.error = '';
-			if (this.#polling?.signal.aborted) this.#poll();
+			this.#watch.start();
 		} catch (error) {
 			this.error =
 				error instanceof ApiError
@@ -79,36 +97,6 @@ export class UploadProgress {
 		}
 	};
 
-	#poll() {
-		const polling = (this.#polling = new AbortController());
-		polling.signal.addEventListener(
-			'abort',
-			poll(() => this.#ask(), POLL_MS)
-		);
-	}
-
-	async #ask() {
-		const { signal } = this.#polling!;
-		const key = lastUpload();
-		if (!key) return this.#giveUp('No document ID found. Please try uploading again.');
-		let status;
-		try {
-			status = await this.#around.fetchStatus(key, signal);
-		} catch (error) {
-			if (!signal.aborted && ++this.#failures >= MAX_FAILURES)
-				this.#giveUp(
-					error instanceof ApiError
-						? error.message
-						: 'Failed to communicate with the server. Please check your connection and try again.'
-				);
-			return;
-		}
-		// An earlier question may have been answered later
-		if (signal.aborted) return;
-		this.#failures = 0;
-		this.#take(status);
-	}
-
 	#take(status: MediaProcessingStatus) {
 		this.status = status;
 		if (status.uuid) keepUploadUuid(status.uuid);
@@ -116,7 +104,7 @@ export class UploadProgress {
 		this.completed = status.status === 'completed';
 		if (this.completed) {
 			this.processing = false;
-			this.#polling!.abort();
+			this.#watch.stop();
 			const id = status.uuid || lastUploadUuid() || status.meeting_id;
 			if (id) this.#opening = setTimeout(() => this.#around.open(path`/meeting/${id}`), OPEN_MS);
 		} else if (status.status === 'failed') {
@@ -126,7 +114,7 @@ export class UploadProgress {
 	}
 
 	#giveUp(error: string) {
-		this.#polling?.abort();
+		this.#watch.stop();
 		this.failed = true;
 		this.error = error;
 	}

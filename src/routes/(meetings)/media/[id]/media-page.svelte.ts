@@ -2,12 +2,11 @@ import { path } from '#lib/api/path.ts';
 import { ApiError } from '#lib/api/refusal.ts';
 import { fetchMediaStatus, isMediaUuid, reprocessMedia } from '#lib/meetings/media-requests.ts';
 import type { MediaProcessingStatus } from '#lib/meetings/media-status.ts';
-import { poll } from '#lib/poll.ts';
+import { StatusWatch } from '#lib/status-watch.ts';
 import { parseTime } from '#lib/time.ts';
 import { firstStage, isStuck, stageOf } from './media-stages.ts';
 
 const POLL_MS = 3000;
-const LONGEST_ANSWER_MS = 20_000;
 const MOST_FAILURES = 5;
 const LEAVE_MS = 2000;
 
@@ -39,17 +38,24 @@ export class MediaPage {
 
 	readonly id: string;
 	#options: Required<Options>;
-	#asked = 0;
-	/** Answers to earlier questions than this one are out of date */
-	#oldest = 0;
-	#failures = 0;
-	#isOpen = false;
-	#stopPoll?: () => void;
+	#watch: StatusWatch<MediaProcessingStatus>;
 	#leaving?: ReturnType<typeof setTimeout>;
 
 	constructor(id: string, options: Options) {
 		this.id = id;
 		this.#options = { requests: { fetchMediaStatus, reprocessMedia }, ...options };
+		this.#watch = new StatusWatch({
+			ask: () => this.#options.requests.fetchMediaStatus(id),
+			take: (media) => this.#take(media),
+			onfailure: (error) =>
+				this.#fail(
+					error instanceof ApiError
+						? error.message
+						: 'Failed to communicate with the server. Please check your connection and try again.'
+				),
+			everyMs: POLL_MS,
+			mostFailures: MOST_FAILURES
+		});
 	}
 
 	get view() {
@@ -75,11 +81,9 @@ export class MediaPage {
 
 	/** Goes on until the function that comes back is called. */
 	open(): () => void {
-		this.#isOpen = true;
-		this.#follow();
+		this.#watch.start();
 		return () => {
-			this.#isOpen = false;
-			this.#endPoll();
+			this.#watch.end();
 			clearTimeout(this.#leaving);
 		};
 	}
@@ -111,45 +115,12 @@ export class MediaPage {
 	}
 
 	#restart() {
-		if (!this.#isOpen) return;
 		clearTimeout(this.#leaving);
-		// What is still under way knows nothing of the new work
-		this.#oldest = this.#asked + 1;
+		this.#watch.stop();
 		this.#view = 'processing';
 		this.#error = '';
 		this.#stage = firstStage;
-		this.#follow();
-	}
-
-	#follow() {
-		this.#stopPoll ??= poll(() => this.#check(), POLL_MS);
-		void this.#check();
-	}
-
-	#endPoll() {
-		this.#stopPoll?.();
-		this.#stopPoll = undefined;
-	}
-
-	async #check() {
-		const turn = ++this.#asked;
-		const isLate = () => !this.#isOpen || turn < this.#oldest;
-		try {
-			const signal = AbortSignal.timeout(LONGEST_ANSWER_MS);
-			const media = await this.#options.requests.fetchMediaStatus(this.id, signal);
-			if (isLate()) return;
-			this.#oldest = turn;
-			this.#failures = 0;
-			this.#take(media);
-		} catch (error) {
-			if (isLate() || ++this.#failures < MOST_FAILURES) return;
-			this.#fail(
-				error instanceof ApiError
-					? error.message
-					: 'Failed to communicate with the server. Please check your connection and try again.'
-			);
-			this.#endPoll();
-		}
+		this.#watch.start();
 	}
 
 	#take(media: MediaProcessingStatus) {
@@ -163,13 +134,13 @@ export class MediaPage {
 		if (media.status === 'completed') this.#finish(media);
 		else if (media.status === 'failed' || media.status === 'error') {
 			this.#fail(media.error_message || media.error || 'Processing failed. Please try again.');
-			this.#endPoll();
+			this.#watch.stop();
 		} else if (isStuck(media))
 			this.#fail('Processing appears to be stuck. The task may have failed. Try reprocessing.');
 	}
 
 	#finish({ meeting_id, document_url }: MediaProcessingStatus) {
-		this.#endPoll();
+		this.#watch.stop();
 		this.#view = 'ready';
 		const address = meeting_id
 			? path`/meeting/${meeting_id}`

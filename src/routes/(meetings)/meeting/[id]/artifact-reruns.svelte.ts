@@ -4,6 +4,7 @@ import { rerunArtifacts } from './requests.ts';
 
 const STREAM_ENDS_MS = 2000;
 const RELOAD_MS = 4000;
+const NO_NEWS = 'No more news came about this. What stands here is the latest there is.';
 
 /** One thing that the AI can write again. */
 class Rerun {
@@ -96,7 +97,11 @@ export class ArtifactReruns {
 		const close = this.#options.follow(
 			documentId,
 			(status) => this.#take(status, close),
-			() => (this.summary.busy || this.actionPoints.busy) && this.#end('', '')
+			() => {
+				const { summary, actionPoints } = this;
+				if (summary.busy || actionPoints.busy)
+					this.#end(summary.busy ? NO_NEWS : '', actionPoints.busy ? NO_NEWS : '');
+			}
 		);
 		this.#closeStream = close;
 	}

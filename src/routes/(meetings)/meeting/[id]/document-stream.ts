@@ -8,9 +8,13 @@ export type DocumentStatus = {
 	error?: string;
 };
 
+/** A stream that works says something now and then, if only that it is there */
+const LONGEST_SILENCE_MS = 60_000;
+
 /**
  * Tells how the work on a document goes, until the function that comes back is called. `onLost`
- * comes when the browser has given the stream up; a short break it mends by itself.
+ * comes when the browser has given the stream up, or when nothing is heard for a minute; a short
+ * break it mends by itself.
  */
 export function followDocument(
 	documentId: number | string,
@@ -21,6 +25,21 @@ export function followDocument(
 		// It can carry no token, so the backend knows it by a cookie
 		withCredentials: true
 	});
+	let silence: ReturnType<typeof setTimeout>;
+	const close = () => {
+		clearTimeout(silence);
+		stream.close();
+	};
+	const lose = () => {
+		close();
+		onLost();
+	};
+	const hear = () => {
+		clearTimeout(silence);
+		silence = setTimeout(lose, LONGEST_SILENCE_MS);
+	};
+	hear();
+	for (const event of ['connected', 'status', 'heartbeat']) stream.addEventListener(event, hear);
 	stream.addEventListener('status', ({ data }: MessageEvent<string>) => {
 		let status: DocumentStatus | null;
 		try {
@@ -31,7 +50,7 @@ export function followDocument(
 		if (status) onStatus(status);
 	});
 	stream.addEventListener('error', () => {
-		if (stream.readyState === EventSource.CLOSED) onLost();
+		if (stream.readyState === EventSource.CLOSED) lose();
 	});
-	return () => stream.close();
+	return close;
 }

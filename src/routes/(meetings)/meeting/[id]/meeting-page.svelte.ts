@@ -1,4 +1,5 @@
 import type { Meeting } from '#lib/meetings/meeting.ts';
+import { MeetingExport } from '#lib/meetings/sharing/meeting-export.svelte.ts';
 import { Playback } from '#lib/meetings/player/playback.svelte.ts';
 import { ActionPointList } from './action-points/action-point-list.svelte.ts';
 import { Analysis } from './analysis/analysis.svelte.ts';
@@ -9,7 +10,7 @@ import { MeetingRemoval } from './meeting-removal.svelte.ts';
 import { MinutesGeneration } from './minutes/minutes-generation.svelte.ts';
 import { OpenMeeting } from './open-meeting.svelte.ts';
 import { Reprocessing } from './reprocessing.svelte.ts';
-import { MeetingSettings } from './settings/meeting-settings.svelte.ts';
+import { MeetingDetails } from './settings/meeting-details.svelte.ts';
 import { Recording } from './source/recording.svelte.ts';
 import { TrackRecording } from './source/track-recording.svelte.ts';
 import { Transcript } from './source/transcript/transcript.svelte.ts';
@@ -35,7 +36,12 @@ export class MeetingPage {
 	/** What the page's dialog asks at the moment */
 	confirming = $state.raw<ConfirmRequest>();
 
+	/** Whether the dialog with the link is open */
+	sharing = $state(false);
+	readonly exporting = new MeetingExport();
+
 	readonly meeting: OpenMeeting;
+	readonly details: MeetingDetails;
 	readonly transcript: Transcript;
 	readonly recording: Recording;
 	readonly tracks: TrackRecording;
@@ -45,14 +51,14 @@ export class MeetingPage {
 	readonly analysis: Analysis;
 	readonly minutes: MinutesGeneration;
 	readonly reruns: ArtifactReruns;
-	readonly settings: MeetingSettings;
 	readonly reprocessing: Reprocessing;
 	readonly contracts: MeetingContracts;
 	readonly removal: MeetingRemoval;
 
 	constructor(id: string, record: Meeting) {
-		const meeting = new OpenMeeting(id, record, { loadContent: () => this.#loadContent() });
+		const meeting = new OpenMeeting(id, record, { loadContent: this.#loadContent });
 		this.meeting = meeting;
+		this.details = new MeetingDetails(meeting);
 		this.transcript = new Transcript(id);
 		this.recording = new Recording(meeting);
 		this.tracks = new TrackRecording(meeting);
@@ -61,14 +67,24 @@ export class MeetingPage {
 		this.analysis = new Analysis(meeting);
 		this.minutes = new MinutesGeneration(meeting);
 		this.reruns = new ArtifactReruns(meeting, { loadActionPoints: this.actionPoints.load });
-		this.settings = new MeetingSettings(meeting);
 		this.reprocessing = new Reprocessing(meeting);
 		this.contracts = new MeetingContracts(meeting);
-		this.removal = new MeetingRemoval(meeting, (request) => (this.confirming = request));
+		this.removal = new MeetingRemoval(
+			meeting,
+			this.details,
+			(request) => (this.confirming = request)
+		);
+	}
+
+	/** Where a text waits that somebody left half-typed. */
+	get #firstTab(): Tab {
+		if (this.summary.form.open) return 'summary';
+		return this.details.isTyped ? 'settings' : 'source';
 	}
 
 	/** Goes on until the function that comes back is called. */
 	open(): () => void {
+		this.tab = this.#firstTab;
 		if (this.meeting.view !== 'ready') void this.contracts.check();
 		const close = this.meeting.open();
 		return () => {
@@ -79,14 +95,11 @@ export class MeetingPage {
 	}
 
 	#loadContent = () => {
-		// The player says itself what it waits for
 		void this.recording.load();
 		void this.tracks.load();
-		return Promise.all([
-			this.transcript.load(),
-			this.analysis.load(),
-			this.actionPoints.load(),
-			this.contracts.check()
-		]);
+		void this.transcript.load();
+		void this.analysis.load();
+		void this.actionPoints.load();
+		void this.contracts.check();
 	};
 }

@@ -6,6 +6,7 @@ import { hideMeetingForMe } from '#lib/meetings/meeting-requests.ts';
 import { clearTimelineCache } from '#lib/meetings/timeline-cache.ts';
 import { toastStore } from '#lib/ui/toasts.svelte.ts';
 import type { AskConfirm } from './confirm-request.ts';
+import type { MeetingDetails } from './settings/meeting-details.svelte.ts';
 import type { OpenMeeting } from './open-meeting.svelte.ts';
 
 /** Takes a meeting away: from everybody, or from one's own lists. */
@@ -14,11 +15,13 @@ export class MeetingRemoval {
 	error = $state('');
 
 	#meeting: OpenMeeting;
+	#details: MeetingDetails;
 	#askConfirm: AskConfirm;
 	#deleting = false;
 
-	constructor(meeting: OpenMeeting, askConfirm: AskConfirm) {
+	constructor(meeting: OpenMeeting, details: MeetingDetails, askConfirm: AskConfirm) {
 		this.#meeting = meeting;
+		this.#details = details;
 		this.#askConfirm = askConfirm;
 	}
 
@@ -33,7 +36,7 @@ export class MeetingRemoval {
 	confirmDelete = () =>
 		this.#askConfirm({
 			title: 'Delete this meeting?',
-			body: `“${this.#meeting.details.title.value}”, its recording, transcript, summary and action points are deleted for everyone. This cannot be undone.`,
+			body: `“${this.#details.shown.name}”, its recording, transcript, summary and action points are deleted for everyone. This cannot be undone.`,
 			confirmLabel: 'Delete meeting',
 			danger: true,
 			run: this.delete

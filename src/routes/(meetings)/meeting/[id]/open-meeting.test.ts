@@ -21,7 +21,7 @@ test.each([
 /** A meeting whose requests the test answers, in whatever order. */
 function open(first: Partial<Meeting>) {
 	const asked: ReturnType<typeof deferred<Meeting | Error>>[] = [];
-	const loadContent = vi.fn(async () => {});
+	const loadContent = vi.fn();
 	const meeting = new OpenMeeting(
 		'5',
 		{ id: 5, ...first },
@@ -35,7 +35,7 @@ function open(first: Partial<Meeting>) {
 					if (answer instanceof Error) throw answer;
 					return answer;
 				},
-				fetchTeams: async () => [{ id: 3, name: 'Studio' }] as never
+				readTeams: async () => [{ id: 3, name: 'Studio' }] as never
 			}
 		}
 	);
@@ -49,19 +49,14 @@ function open(first: Partial<Meeting>) {
 
 const nextPoll = () => vi.advanceTimersByTimeAsync(5000);
 
-test('a meeting at work turns into a finished one, once all its content has an answer', async () => {
+test('a meeting at work turns into a finished one, which waits for no tab', async () => {
 	const { meeting, asked, answer, loadContent } = open({ status: 'uploaded' });
 	expect([meeting.view, meeting.step.name]).toEqual(['processing', 'initializing']);
-	const content = deferred<void>();
-	loadContent.mockReturnValue(content.promise);
 	await answer(0, { status: 'transcribed' });
 	expect(meeting.step.name).toBe('summarizing');
 	await nextPoll();
 	await answer(1, { status: 'completed' });
-	expect([meeting.view, meeting.step.name]).toEqual(['processing', 'completed']);
-	content.resolve();
-	await vi.advanceTimersByTimeAsync(0);
-	expect(meeting.view).toBe('ready');
+	expect([meeting.view, loadContent.mock.calls.length]).toEqual(['ready', 1]);
 	await vi.advanceTimersByTimeAsync(60_000);
 	expect(asked).toHaveLength(2);
 });
@@ -132,24 +127,14 @@ test.each([
 	expect(open({ status: 'processing', ...record }).meeting.isStuck).toBe(isStuck)
 );
 
-test('what is typed outlives a refresh, and a save covers only what it sent', async () => {
-	const { meeting, answer } = open({ status: 'completed', name: 'Old', team_id: 8 });
-	const { details } = meeting;
-	details.title.value = 'New';
+test('an answer to a question from before a change is out of date', async () => {
+	const { meeting, answer } = open({ status: 'completed', name: 'Old' });
 	void meeting.refresh();
-	await answer(0, { status: 'completed', name: 'Old', description: 'Theirs', team_id: 8 });
-	expect(details.toChange()).toEqual({ name: 'New', description: 'Theirs', team_id: 8 });
-
-	const sent = details.toChange();
-	// Asked before the save, answered after it
-	void meeting.refresh();
-	details.description.value = 'Mine';
-	details.markSaved(sent);
-	void meeting.refreshAfterChange();
-	await answer(1, { status: 'completed', name: 'Old', team_id: 8 });
-	expect(details.title.value).toBe('New');
-	await answer(2, { status: 'completed', name: 'Newest', description: 'Theirs', team_id: 8 });
-	expect(details.toChange()).toEqual({ name: 'Newest', description: 'Mine', team_id: 8 });
+	meeting.apply({ name: 'New' });
+	await answer(0, { status: 'completed', name: 'Old' });
+	expect(meeting.record.name).toBe('New');
+	await answer(1, { status: 'completed', name: 'Newest' });
+	expect(meeting.record.name).toBe('Newest');
 });
 
 test('the facts say who can see a meeting, and how long it is', async () => {

@@ -1,3 +1,4 @@
+import { aside } from '#lib/api/aside.ts';
 import { ConnectionError, messageOf } from '#lib/api/refusal.ts';
 import { processAgain } from '#lib/meetings/media-requests.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
@@ -83,7 +84,7 @@ export class Reprocessing {
 	retry = async (): Promise<void> => {
 		if (this.busy) return;
 		this.busy = true;
-		await this.loadTemplates();
+		await aside(this.loadTemplates(), undefined);
 		this.busy = false;
 		await this.start(this.defaultTemplateId).catch(({ message }) =>
 			toastStore.add(message, 'error')

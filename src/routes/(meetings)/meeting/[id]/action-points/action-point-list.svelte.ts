@@ -8,6 +8,7 @@ import { toastStore } from '#lib/ui/toasts.svelte.ts';
 import type { AskConfirm } from '../confirm-request.ts';
 import type { OpenMeeting } from '../open-meeting.svelte.ts';
 import { ActionPointDialog } from './action-point-dialog.svelte.ts';
+import { NewMeetingTask } from './new-meeting-task.svelte.ts';
 import { NO_ID } from './no-id.ts';
 import * as actionPointRequests from './requests.ts';
 
@@ -15,6 +16,7 @@ import * as actionPointRequests from './requests.ts';
 export class ActionPointList {
 	readonly loading: Latest<actionPointRequests.ActionPoints>;
 	readonly dialog: ActionPointDialog;
+	readonly newTask: NewMeetingTask;
 	readonly provenance = $derived.by(
 		() => this.loading.data?.provenance ?? artifactProvenance(this.#meeting.record, 'action_points')
 	);
@@ -29,7 +31,8 @@ export class ActionPointList {
 		this.#askConfirm = askConfirm;
 		this.#requests = requests;
 		this.loading = new Latest(() => requests.fetchActionPoints(meeting.id));
-		this.dialog = new ActionPointDialog(meeting.id, () => this.load(), requests);
+		this.dialog = new ActionPointDialog(meeting.id, () => void this.load(), requests);
+		this.newTask = new NewMeetingTask(meeting, () => void this.load());
 	}
 
 	get points() {
@@ -67,7 +70,7 @@ export class ActionPointList {
 			const { status } = await this.#requests.createTaskFrom(this.#meeting.id, point.id);
 			const text = status === 'exists' ? 'That action point already had a task.' : 'Task created.';
 			toastStore.add(text, 'success');
-			await this.load();
+			void this.load();
 		} catch (error) {
 			console.error('Error creating task from action point:', error);
 			toastStore.add('Could not create a task from this action point.', 'error');

@@ -1,62 +1,56 @@
-import { fetchTeams } from '#lib/organisation/team-requests.ts';
-import type { Team } from '#lib/organisation/team.ts';
+import { ConnectionError } from '#lib/api/refusal.ts';
 import { createTask } from '#lib/tasks/requests.ts';
-import { createSaveState } from '#lib/ui/save-state.svelte.ts';
+import { UnsentForm } from '#lib/unsent-form.svelte.ts';
+import type { OpenMeeting } from '../open-meeting.svelte.ts';
 
 /** A task that follows from a meeting, while it is written. */
 export class NewMeetingTask {
-	title = $state('');
-	description = $state('');
-	priority = $state<'low' | 'medium' | 'high'>('medium');
-	dueDate = $state('');
-	/** Null for a private one */
-	teamId = $state<number | null>(null);
-	/** None while they are awaited */
-	teams = $state.raw<Team[]>();
-	readonly saving = createSaveState();
+	readonly form: UnsentForm<{
+		title: string;
+		description: string;
+		priority: 'low' | 'medium' | 'high';
+		dueDate: string;
+		/** Null for a private one */
+		teamId: number | null;
+	}>;
+	readonly meeting: OpenMeeting;
+	#onCreated: () => void;
 
-	#origin: string;
-	#requests: { fetchTeams: typeof fetchTeams; createTask: typeof createTask };
-
-	constructor(origin: string, teamId: number | null, requests = { fetchTeams, createTask }) {
-		this.#origin = origin;
-		this.teamId = teamId;
-		this.#requests = requests;
+	constructor(meeting: OpenMeeting, onCreated: () => void) {
+		this.meeting = meeting;
+		this.#onCreated = onCreated;
+		this.form = new UnsentForm(`unsent_meeting_task_${meeting.id}`, this.#blank());
 	}
 
-	async loadTeams(): Promise<void> {
-		const teams = await this.#requests.fetchTeams();
-		this.teams = teams;
-		// Nobody sees a task whom the form doesn't name
-		if (!teams.some(({ id }) => id === this.teamId)) this.teamId = null;
-	}
+	open = () => this.form.edit(this.#blank());
 
-	/** Answers whether there is a task now. */
-	async create(): Promise<boolean> {
-		if (this.saving.busy) return false;
-		const title = this.title.trim();
-		if (!title) {
-			this.saving.fail('Title is required');
-			return false;
-		}
-		this.saving.start();
-		try {
-			await this.#requests.createTask({
-				title,
-				description: this.description.trim() || 'No description provided',
-				priority: this.priority,
-				flagged: false,
-				completed: false,
-				due_date: this.dueDate || null,
-				team_id: this.teamId,
-				user_notes: `Created from meeting: ${this.#origin}`
-			});
-		} catch (error) {
-			console.error('Error creating task:', error);
-			this.saving.fail('Failed to create task. Please try again.');
-			return false;
-		}
-		this.saving.reset();
-		return true;
+	create = () =>
+		this.form.send(async ({ title, description, priority, dueDate, teamId }) => {
+			const { id, name } = this.meeting.record;
+			if (!title.trim()) throw new Error('Title is required');
+			try {
+				await createTask({
+					title: title.trim(),
+					description: description.trim() || 'No description provided',
+					priority,
+					flagged: false,
+					completed: false,
+					due_date: dueDate || null,
+					team_id: teamId,
+					user_notes: `Created from meeting: ${name || id}`
+				});
+			} catch (error) {
+				console.error('Error creating task:', error);
+				// Without an answer it may be there all the same, which that error says
+				if (error instanceof ConnectionError) throw error;
+				throw new Error('Failed to create task. Please try again.', { cause: error });
+			}
+			this.#onCreated();
+			return true;
+		});
+
+	#blank() {
+		const teamId = this.meeting.record.team_id ?? null;
+		return { title: '', description: '', priority: 'medium' as const, dueDate: '', teamId };
 	}
 }

@@ -44,13 +44,18 @@ type NewActionPoint = {
 };
 
 export const createActionPoint = (meetingId: string, point: NewActionPoint) =>
-	apiClient.post(path`/api/v1/meetings/${meetingId}/action-items/manual`, point);
+	apiClient.post(path`/api/v1/meetings/${meetingId}/action-items/manual`, point, {
+		failure: 'Failed to create action point. Please try again.'
+	});
 
 export const changeActionPoint = (
 	meetingId: string,
 	id: PointId,
 	change: { description: string; role: string; state: ActionPoint['status'] }
-) => apiClient.patch(path`/api/v1/meetings/${meetingId}/action-items/${id}`, change);
+) =>
+	apiClient.patch(path`/api/v1/meetings/${meetingId}/action-items/${id}`, change, {
+		failure: 'Could not update the action point. Please try again.'
+	});
 
 export const deleteActionPoint = (meetingId: string, id: PointId) =>
 	apiClient.delete(path`/api/v1/meetings/${meetingId}/action-items/${id}`);

@@ -1,5 +1,6 @@
-import { apiClient } from '#lib/api/json.ts';
+import { apiClient, thinking } from '#lib/api/json.ts';
 import { path } from '#lib/api/path.ts';
+import { messageOf } from '#lib/api/refusal.ts';
 import type { AnalysisCard, AnalysisModel } from '#lib/meetings/analysis-card.ts';
 import { firstText, toRecord } from '#lib/meetings/loose-record.ts';
 import { artifactProvenance, informative, type AiProvenance } from '#lib/meetings/provenance.ts';
@@ -13,6 +14,8 @@ export class Analysis {
 	modelUsed = $state<string | null>(null);
 	providerUsed = $state<string | null>(null);
 	regenerating = $state(false);
+	/** Why there is no new one */
+	error = $state('');
 	#own = $state.raw<AiProvenance | null>(null);
 	readonly provenance = $derived.by(
 		() => this.#own ?? artifactProvenance(this.#meeting.record, 'notes')
@@ -27,6 +30,9 @@ export class Analysis {
 		this.#client = client;
 	}
 
+	get meetingId() {
+		return this.#meeting.id;
+	}
 	get cards() {
 		return this.#cards ?? [];
 	}
@@ -50,16 +56,19 @@ export class Analysis {
 	regenerate = async (model?: AnalysisModel): Promise<void> => {
 		if (this.regenerating) return;
 		this.regenerating = true;
+		this.error = '';
 		try {
 			const answer = await this.#client.post(
 				path`/api/v1/meetings/${this.#meeting.id}/notes/regenerate`,
-				model ? { model } : {}
+				model ? { model } : {},
+				thinking
 			);
 			// A load under way would bring back the old cards
 			this.#turn++;
 			if (answer && !Array.isArray(answer)) this.#take(answer);
 		} catch (error) {
 			console.error('Error regenerating notes:', error);
+			this.error = messageOf(error, 'The analysis could not be written again.');
 		} finally {
 			this.regenerating = false;
 		}

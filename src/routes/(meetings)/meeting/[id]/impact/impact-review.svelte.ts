@@ -2,14 +2,15 @@ import { messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { fetchMeetingInsights, reviewImpactProposal } from '#lib/meetings/insight-requests.ts';
 import { isUnreviewed, type ImpactProposal } from '#lib/meetings/insights.ts';
+import { TextInPlace } from '../text-in-place.svelte.ts';
 
 type Id = ImpactProposal['id'];
 
 /** What a meeting suggests to change, and what somebody makes of it. */
 export class ImpactReview {
 	readonly insights: Latest<Awaited<ReturnType<typeof fetchMeetingInsights>>>;
-	#editing = $state.raw<Id>();
-	text = $state('');
+	/** Another wording of a proposal */
+	readonly wording: TextInPlace;
 	#saving = $state.raw<Id[]>([]);
 	error = $state('');
 
@@ -18,6 +19,7 @@ export class ImpactReview {
 
 	constructor(meetingId: string, fetch = fetchMeetingInsights, review = reviewImpactProposal) {
 		this.#meetingId = meetingId;
+		this.wording = new TextInPlace(`unsent_proposal_${meetingId}`);
 		this.#review = review;
 		this.insights = new Latest(() => fetch(meetingId));
 	}
@@ -27,34 +29,39 @@ export class ImpactReview {
 		await this.insights.load();
 	};
 
-	isEditing = ({ id }: ImpactProposal) => this.#editing === id;
-	isSaving = ({ id }: ImpactProposal) => this.#saving.includes(id);
+	isSaving = ({ id }: ImpactProposal) =>
+		this.#saving.includes(id) || (this.wording.isAt(id) && this.wording.form.saving.busy);
 
-	edit(proposal: ImpactProposal) {
-		this.#editing = proposal.id;
-		this.text = proposal.detail || proposal.title;
-	}
+	edit = ({ id, detail, title }: ImpactProposal) => this.wording.edit(id, detail || title);
 
-	cancel = () => {
-		this.#editing = undefined;
-	};
+	saveWording = (proposal: ImpactProposal) =>
+		this.wording.form.send(async ({ text }) => {
+			const detail = text.trim() || proposal.detail || proposal.title;
+			await this.#send(proposal, 'edited', { detail });
+			return true;
+		});
 
-	async review(proposal: ImpactProposal, state: 'accepted' | 'rejected' | 'edited'): Promise<void> {
+	async decide(proposal: ImpactProposal, state: 'accepted' | 'rejected'): Promise<void> {
 		if (this.isSaving(proposal)) return;
-		const { id, review_path: reviewPath } = proposal;
-		const detail = this.text.trim() || proposal.detail || proposal.title;
+		const { id } = proposal;
 		this.#saving = [...this.#saving, id];
 		this.error = '';
 		try {
-			const editedPatch = state === 'edited' ? { detail } : undefined;
-			const answer = await this.#review(this.#meetingId, id, { state, editedPatch, reviewPath });
-			this.#take(id, { ...answer, state });
-			if (this.isEditing(proposal)) this.cancel();
+			await this.#send(proposal, state);
 		} catch (error) {
 			this.error = messageOf(error, 'Could not save this review');
 		} finally {
 			this.#saving = this.#saving.filter((other) => other !== id);
 		}
+	}
+
+	async #send(
+		{ id, review_path: reviewPath }: ImpactProposal,
+		state: 'accepted' | 'rejected' | 'edited',
+		editedPatch?: { detail: string }
+	) {
+		const answer = await this.#review(this.#meetingId, id, { state, editedPatch, reviewPath });
+		this.#take(id, { ...answer, state });
 	}
 
 	#take(id: Id, change: Partial<ImpactProposal>) {

@@ -51,6 +51,8 @@ export class Recording {
 
 	/** Never fails: what was there stays. */
 	load = async (): Promise<void> => {
+		// With another address, which may differ in its token alone, a player would begin anew
+		if (this.#found.playback) return;
 		if (this.#search === 'failed') this.#search = 'open';
 		let failed = false;
 		const failsWith = (text: string) => (error: unknown) => {

@@ -1,0 +1,6 @@
+import { Hono } from 'hono';
+import type { Signed } from '../accounts/sessions.ts';
+import { decisions } from './transactions.ts';
+
+/** The agents and outside apps that act on somebody's behalf. */
+export const agents = new Hono<Signed>().route('/', decisions);

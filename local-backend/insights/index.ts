@@ -1,0 +1,5 @@
+import { Hono } from 'hono';
+import type { Signed } from '../accounts/sessions.ts';
+
+/** Rules, tidying up, decisions, digests and figures. */
+export const insights = new Hono<Signed>();

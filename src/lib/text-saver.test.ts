@@ -1,0 +1,154 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from './auth/auth-state.svelte.ts';
+import { isReloadHeld } from './busy.ts';
+import { tokenFor } from './testing.ts';
+import { CHANGED_ELSEWHERE, TextSaver } from './text-saver.svelte.ts';
+
+type Sent = { text: string; how?: string; answer: (works: boolean) => Promise<unknown> };
+let sent: Sent[];
+let savers: TextSaver<string>[];
+
+/** The record's page, as somebody comes to it while the backend holds `stored` */
+function open(stored: string, options = {}) {
+	const saver = new TextSaver<string>({
+		place: 'note:5',
+		delayMs: 2000,
+		send: (text, how) =>
+			new Promise<void>((resolve, reject) =>
+				sent.push({
+					text,
+					...(how && { how }),
+					answer: (works) => {
+						if (works) resolve();
+						else reject(new Error('away'));
+						return vi.advanceTimersByTimeAsync(0);
+					}
+				})
+			),
+		failure: () => 'Could not save.',
+		...options
+	});
+	savers.push(saver);
+	saver.open(stored);
+	return saver;
+}
+
+const texts = () => sent.map(({ text }) => text);
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const closeTab = () => window.dispatchEvent(new Event('pagehide'));
+
+beforeEach(() => {
+	vi.useFakeTimers();
+	sessionStorage.clear();
+	sent = [];
+	savers = [];
+	authStore.signIn({ access_token: tokenFor('anna') });
+});
+afterEach(async () => {
+	for (const saver of savers) saver.drop();
+	for (const { answer } of sent) await answer(true);
+	vi.useRealTimers();
+	expect(isReloadHeld()).toBe(false);
+});
+
+test('it saves a while after the last change, once', async () => {
+	const saver = open('a');
+	saver.type('ab');
+	await wait(1500);
+	saver.type('abc');
+	await wait(1999);
+	expect([texts(), isReloadHeld()]).toEqual([[], true]);
+	await wait(1);
+	await sent[0]!.answer(true);
+	await wait(10_000);
+	expect([texts(), saver.isUnsaved, isReloadHeld()]).toEqual([['abc'], false, false]);
+});
+
+test('saves wait for the one under way, and go out as one with the newest text', async () => {
+	const saver = open('a');
+	saver.type('ab');
+	void saver.save();
+	saver.type('abc');
+	void saver.save('by hand');
+	const last = saver.save();
+	saver.type('abcd');
+	expect(texts()).toEqual(['ab']);
+	await sent[0]!.answer(true);
+	expect(saver.saved).toBe('ab');
+	expect(sent.slice(1)).toMatchObject([{ text: 'abcd', how: 'by hand' }]);
+	await sent[1]!.answer(true);
+	expect(await last).toBe(true);
+	await wait(5000);
+	expect(sent).toHaveLength(2);
+});
+
+test.each<[string, (saver: TextSaver<string>) => void, string[]]>([
+	['left', (saver) => saver.leave(), ['ab']],
+	['closed', closeTab, ['ab']],
+	['archived', (saver) => saver.drop(), []],
+	[
+		'left by somebody else’s sign-in',
+		(saver) => {
+			authStore.signIn({ access_token: tokenFor('vera') });
+			saver.leave();
+		},
+		[]
+	]
+])('a page that is %s sends what was just typed: %#', async (_, end, expected) => {
+	const saver = open('a');
+	saver.type('ab');
+	end(saver);
+	expect(texts()).toEqual(expected);
+	await wait(5000);
+	expect(texts()).toEqual(expected);
+});
+
+test('a closed tab doesn’t wait for the save under way', async () => {
+	const saver = open('a');
+	saver.type('ab');
+	void saver.save();
+	saver.type('abc');
+	closeTab();
+	expect(texts()).toEqual(['ab', 'abc']);
+});
+
+test.each<[string, stored: string, isRefused: boolean]>([
+	['nothing arrived', 'a', false],
+	['the lost answer was a yes', 'ab', false],
+	['somebody else wrote there', 'x', true]
+])('what a reload catches comes back: %s', async (_, stored, isRefused) => {
+	const before = open('a');
+	before.type('ab');
+	void before.save();
+	await sent[0]!.answer(false);
+	before.type('abc');
+	const after = open(stored);
+	expect([after.text, after.saving.error]).toEqual([
+		'abc',
+		isRefused ? CHANGED_ELSEWHERE : undefined
+	]);
+	after.type('abcd');
+	before.drop();
+	await wait(5000);
+	expect(texts().slice(1)).toEqual(isRefused ? [] : ['abcd']);
+	if (!isRefused) return;
+	void after.save();
+	expect(texts().slice(1)).toEqual(['abcd']);
+});
+
+test('whoever needs the stored text waits until it is safe, or hears that it isn’t', async () => {
+	const saver = open('a');
+	expect(await saver.settle()).toBe(true);
+	saver.type('ab');
+	const settling = saver.settle();
+	await sent[0]!.answer(false);
+	expect([await settling, saver.saving.error]).toEqual([false, 'Could not save.']);
+});
+
+test('what shouldn’t be saved alone waits for its writer', async () => {
+	const saver = open('a', { savesAlone: (text: string) => !!text.trim() });
+	saver.type('');
+	await wait(5000);
+	saver.leave();
+	expect(texts()).toEqual([]);
+});

@@ -1,0 +1,58 @@
+import { UnsentForm } from '#lib/unsent-form.svelte.ts';
+
+type Id = number | string;
+
+/** One text of many that is being changed where it stands, such as a sentence of a transcript. */
+export class TextInPlace {
+	readonly form: UnsentForm<{
+		/** Where the field stands */
+		place: Id;
+		/** Whose text it is */
+		subject: Id;
+		text: string;
+	}>;
+	#isCalled = $state(false);
+
+	constructor(key: string) {
+		this.form = new UnsentForm(key, { place: '', subject: '', text: '' });
+	}
+
+	/** Whether its field, which may be far away, should get the focus. */
+	get isCalled() {
+		return this.#isCalled;
+	}
+
+	isAt = (place: Id | null | undefined) => this.form.open && this.form.fields.place === place;
+
+	/** What is being typed at another place stays, and gets the focus. */
+	edit(place: Id, text: string, subject = place) {
+		const { form } = this;
+		const isTyped = form.open && form.fields.text !== form.before.text;
+		if (!isTyped && !form.saving.busy) {
+			form.discard();
+			form.edit({ place, subject, text });
+		}
+		this.#isCalled = true;
+	}
+
+	cancel = () => {
+		if (!this.form.saving.busy) this.form.discard();
+	};
+
+	/** For the field. */
+	takeFocus = (field: HTMLElement) => {
+		if (!this.#isCalled) return;
+		this.#isCalled = false;
+		field.focus();
+	};
+
+	/** A text of blanks is no text. */
+	async save(send: (subject: Id, text: string) => Promise<unknown>): Promise<void> {
+		const text = this.form.fields.text.trim();
+		if (!text) return;
+		await this.form.send(async ({ subject }) => {
+			await send(subject, text);
+			return true;
+		});
+	}
+}
