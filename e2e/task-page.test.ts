@@ -78,6 +78,58 @@ test('a task is worked on: refused changes go back, a screenshot waits until it 
 	expect(checklist_items.map(({ status }: { status: string }) => status)).toEqual(['done', 'done']);
 });
 
+test('whatever is half written is there after a reload, and gone once it is sent', async ({
+	app
+}) => {
+	const main = app.getByRole('main');
+	const tasks = await ask(app, 'GET', '/api/v1/tasks/');
+	const { id } = tasks.find(({ title }: { title: string }) => title.startsWith('Write the text'));
+	const boxes = {
+		'New subtask': () => {},
+		'Name of the new child subtask': () =>
+			main.getByRole('button', { name: '+ Subtask' }).first().click(),
+		'Write an update on this task': () => {},
+		'Reply to this update': () =>
+			main.getByRole('button', { name: 'Reply', exact: true }).first().click(),
+		'Edit the draft': () => main.getByRole('button', { name: 'Edit draft' }).click(),
+		'Edit the text': () => main.getByRole('button', { name: 'Edit', exact: true }).last().click()
+	};
+	const box = (name: string) => main.getByLabel(name, { exact: true });
+	await app.goto(`/tasks/${id}`);
+	for (const [name, open] of Object.entries(boxes)) {
+		await open();
+		await box(name).fill(`Half: ${name}`);
+	}
+	await app.reload();
+	for (const name of Object.keys(boxes)) await expect(box(name)).toHaveValue(`Half: ${name}`);
+
+	await box('Write an update on this task').press('Enter');
+	await expect(box('Write an update on this task')).toHaveValue('');
+	await box('Name of the new child subtask').press('Enter');
+	await expect(box('Name of the new child subtask')).toBeHidden();
+	await main.getByRole('button', { name: 'Save edits' }).click();
+	await expect(box('Edit the draft')).toBeHidden();
+
+	// The page is left before the answer comes, and hears of it elsewhere
+	let refuse = () => {};
+	await app.route('**/checklist', async (route) => {
+		await new Promise<void>((resolve) => (refuse = resolve));
+		await route.fulfill({ status: 500 });
+	});
+	const asked = app.waitForRequest('**/checklist');
+	await box('New subtask').press('Enter');
+	await asked;
+	await main.getByRole('link', { name: '← Tasks' }).click();
+	await expect(app.getByRole('heading', { name: 'Tasks', exact: true })).toBeVisible();
+	refuse();
+	await expect(
+		app.getByRole('alert').filter({ hasText: 'start page”: Failed to add checklist item' })
+	).toBeVisible();
+	await app.goBack();
+	await expect(box('New subtask')).toHaveValue('Half: New subtask');
+	await expect(box('Write an update on this task')).toHaveValue('');
+});
+
 test('what the assistant left is used, and a teammate reads who said what', async ({
 	app,
 	person,

@@ -138,3 +138,45 @@ test('a bulk action reaches only what stands in its question', async ({ app }) =
 	await expect(row(app, 'invoice')).toBeHidden();
 	await expect(bar).toBeHidden();
 });
+
+test('what can’t be read is named and comes later; a half-written task waits', async ({
+	app,
+	context
+}) => {
+	const alert = app.getByRole('main').getByRole('alert');
+	await app.route('**/api/v1/teams/', (route) => route.fulfill({ status: 500 }));
+	await app.goto('/tasks');
+	await expect(alert).toContainText('Your teams could not be loaded');
+	await expect(row(app, 'invoice')).toBeVisible();
+	await expect(row(app, 'start page')).toBeVisible();
+	await app.unrouteAll();
+	await alert.getByRole('button', { name: 'Try again' }).click();
+	await expect(app.getByRole('columnheader', { name: 'Team' })).toBeVisible();
+	await expect(alert).toBeHidden();
+
+	await context.setOffline(true);
+	await app.getByRole('button', { name: 'Refresh' }).click();
+	await expect(alert).toContainText('Could not load your tasks.');
+	await expect(row(app, 'invoice')).toBeVisible();
+	await app.getByLabel('Status', { exact: true }).selectOption('All');
+	await expect(row(app, 'invoice')).toBeHidden();
+	await expect(app.getByText('No tasks here yet')).toBeHidden();
+	await context.setOffline(false);
+	await expect(row(app, 'invoice')).toBeVisible();
+	await expect(alert).toBeHidden();
+
+	await app.getByRole('button', { name: 'Create task' }).click();
+	const dialog = app.getByRole('dialog', { name: 'New task' });
+	await dialog.getByLabel('Title').fill('Call Ann');
+	await app.setViewportSize({ width: 390, height: 800 });
+	await app.reload();
+	await expect(dialog.getByLabel('Title')).toHaveValue('Call Ann');
+	await dialog.getByRole('button', { name: 'Create task' }).click();
+	await expect(toast(app, 'Created "Call Ann"')).toBeVisible();
+
+	await expect(app.getByLabel('Due', { exact: true })).toBeHidden();
+	await app.getByRole('button', { name: 'Filters' }).click();
+	await app.getByLabel('Due', { exact: true }).selectOption('No deadline');
+	await app.getByRole('button', { name: 'Filters 1' }).click();
+	await expect(app.getByRole('listitem').filter({ hasText: 'Call Ann' })).toBeVisible();
+});

@@ -1,6 +1,6 @@
 import { apiClient, type RequestOptions } from '../api/json.ts';
 import { path } from '../api/path.ts';
-import { refusalText } from '../api/refusal.ts';
+import { ApiError, refusalText } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { refused, traced } from '../api/failures.ts';
 import type { Task, TaskPriority } from './task.ts';
@@ -31,9 +31,16 @@ export type NewTask = Pick<Task, 'title'> &
 	>;
 
 export const createTask = (task: NewTask) =>
-	apiClient.post<Task>('/api/v1/tasks/', task, { failure: 'Failed to create task' });
+	apiClient.post<Task>('/api/v1/tasks/', task, {
+		failure: (_, { body }) =>
+			['Failed to create task', refusalText(body)].filter(Boolean).join(': ')
+	});
 
 const missing = 'Task not found';
+
+/** Whether a request failed because somebody has deleted what it was about. */
+export const isMissing = (failure: unknown) =>
+	failure instanceof ApiError && failure.status === 404;
 
 function announce(doing: string, id: number) {
 	console.log(`${doing} task ${id}:`, authStore.token ? 'Token present' : 'No token');

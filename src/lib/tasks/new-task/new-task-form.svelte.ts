@@ -1,13 +1,15 @@
 import { createData } from '../../api/create-data.ts';
-import { messageOf } from '../../api/refusal.ts';
+import { messageOf, UNANSWERED } from '../../api/refusal.ts';
 import { Latest } from '../../latest.svelte.ts';
 import { listProjects } from '../../organisation/project-requests.ts';
-import { fetchTeams } from '../../organisation/team-requests.ts';
+import { readTeams } from '../../organisation/team-requests.ts';
+import { UnsentForm } from '../../unsent-form.svelte.ts';
 import { fetchAssignees } from '../assignees.ts';
-import { assignTask } from '../requests.ts';
+import { assignTask, updateTask } from '../requests.ts';
 import type { Task } from '../task.ts';
+import { Visit } from '../visit.ts';
 
-const empty = {
+const blank = {
 	title: '',
 	/** A day such as "2026-03-14", or empty */
 	deadline: '',
@@ -15,28 +17,48 @@ const empty = {
 	teamId: null as number | null,
 	projectId: null as number | null,
 	assigneeId: null as number | null,
-	notes: ''
+	notes: '',
+	/** The task, once it is made but couldn't be given to anybody yet */
+	createdId: null as number | null
 };
 
 const createTask = (body: Record<string, unknown>) => createData<Task>('/api/v1/tasks/', body);
 
-const backend = { listProjects, fetchTeams, fetchAssignees, createTask, assignTask };
+/** A task whose answer was lost may be there, and must not be made twice. */
+function failureText(failure: unknown): string {
+	const isLost = failure instanceof Error && failure.cause instanceof DOMException;
+	return isLost ? UNANSWERED : messageOf(failure, 'Failed to create task. Please try again.');
+}
 
-/** What is typed into the new-task dialog, and what there is to choose from. */
+const backend = { listProjects, readTeams, fetchAssignees, createTask, updateTask, assignTask };
+
+/** What is typed into the new-task dialog, and what there is to choose from. Made with its component. */
 export class NewTaskForm {
-	fields = $state({ ...empty });
-	error = $state('');
-	busy = $state(false);
+	readonly visit = new Visit();
 	readonly projects;
 	readonly teams;
 	readonly members;
-	#backend: typeof backend;
+	readonly #form = new UnsentForm('unsent_new_task', blank);
+	readonly #backend: typeof backend;
 
 	constructor(requests = backend) {
 		this.#backend = requests;
 		this.projects = new Latest(() => requests.listProjects());
-		this.teams = new Latest(() => requests.fetchTeams());
+		this.teams = new Latest(() => requests.readTeams());
 		this.members = new Latest(requests.fetchAssignees);
+	}
+
+	get fields() {
+		return this.#form.fields;
+	}
+	get open() {
+		return this.#form.open;
+	}
+	get busy() {
+		return this.#form.saving.busy;
+	}
+	get error() {
+		return this.#form.saving.error;
 	}
 
 	/** The team that comes with the chosen project. */
@@ -65,12 +87,9 @@ export class NewTaskForm {
 	/** For every change of the team. */
 	async loadMembers(teamId: number | null) {
 		this.members.cancel([]);
-		if (teamId === null) this.fields.assigneeId = null;
-		else if (await this.members.load(teamId)) this.fields.assigneeId = this.#assigneeId;
-		else if (this.members.error) {
-			console.error('Failed to load team members:', this.members.error);
-			this.fields.assigneeId = null;
-		}
+		if (teamId === null) return;
+		if (await this.members.load(teamId)) this.fields.assigneeId = this.#assigneeId;
+		else if (this.members.error) console.error('Failed to load team members:', this.members.error);
 	}
 
 	/** Nobody, when whoever was chosen isn't in the team. */
@@ -81,53 +100,75 @@ export class NewTaskForm {
 
 	/** What was typed before stays. */
 	begin(teamId: number | null, projectId: number | null) {
-		Object.assign(this.fields, {
-			projectId,
-			teamId,
-			visibility: teamId === null ? 'personal' : 'team'
-		});
+		if (!this.busy) {
+			const { title, deadline, assigneeId, notes } = this.fields;
+			const visibility = teamId === null ? 'personal' : 'team';
+			this.#form.discard();
+			this.#form.edit({ ...blank, teamId, projectId, visibility });
+			Object.assign(this.fields, { title, deadline, assigneeId, notes });
+		}
+		this.#form.open = true;
+		for (const list of [this.projects, this.teams]) if (list.error) void list.load();
+	}
+
+	/** Answers whether it is closed. What was typed waits for the next time, unless it is a task by now. */
+	close(): boolean {
+		if (this.busy) return false;
+		if (this.fields.createdId === null) this.#form.open = false;
+		else this.#form.discard();
+		return true;
 	}
 
 	/** Answers the created task and whether all went well; nothing when there is none. */
 	async create(): Promise<{ task: Task; done: boolean } | undefined> {
 		if (this.busy) return;
-		const { title, deadline, notes, projectId } = this.fields;
-		const assigneeId = this.#assigneeId;
-		if (!title.trim()) {
-			this.error = 'Title is required';
+		if (!this.fields.title.trim()) {
+			this.#form.saving.fail('Title is required');
 			return;
 		}
-		this.busy = true;
-		this.error = '';
+		const assigneeId = this.#assigneeId;
 		let task: Task | undefined;
-		try {
-			task = await this.#backend.createTask({
+		const done = await this.#form.send(async ({ title, deadline, notes, projectId, createdId }) => {
+			const details = {
 				title: title.trim(),
 				description: notes || null,
 				due_date: deadline ? `${deadline}T00:00:00.000Z` : null,
-				completed: false,
-				priority: 'medium',
-				flagged: false,
-				user_notes: null,
 				// Left out, the backend takes the project's
 				team_id: this.projectTeamId === null ? this.teamId : undefined,
 				project_id: projectId
-			});
-			if (assigneeId !== null && task.team_id)
-				task = await this.#backend.assignTask(task.id, assigneeId);
-			this.fields = { ...empty };
-			return { task, done: true };
-		} catch (failure) {
-			const words = messageOf(failure, '');
-			if (task) {
-				console.error('Task created but assignment failed:', failure);
-				this.error = `Task created, but assigning it failed: ${words || 'Please try again.'}`;
-				return { task, done: false };
+			};
+			try {
+				task =
+					createdId === null
+						? await this.#backend.createTask({
+								...details,
+								completed: false,
+								priority: 'medium',
+								flagged: false,
+								user_notes: null
+							})
+						: await this.#backend.updateTask(createdId, details);
+			} catch (failure) {
+				console.error('Failed to create task:', failure);
+				this.#report(title, failureText(failure));
 			}
-			console.error('Failed to create task:', failure);
-			this.error = words || 'Failed to create task. Please try again.';
-		} finally {
-			this.busy = false;
-		}
+			if (assigneeId === null || !task.team_id) return true;
+			try {
+				task = await this.#backend.assignTask(task.id, assigneeId);
+			} catch (failure) {
+				console.error('Task created but assignment failed:', failure);
+				// The next press mustn't make it again
+				this.fields.createdId = task.id;
+				const words = messageOf(failure, 'Please try again.');
+				this.#report(title, `Task created, but assigning it failed: ${words}`);
+			}
+			return true;
+		});
+		return task && { task, done: !!done };
+	}
+
+	#report(title: string, message: string): never {
+		this.visit.report(title, message, () => {});
+		throw new Error(message);
 	}
 }

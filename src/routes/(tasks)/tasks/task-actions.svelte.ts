@@ -6,13 +6,17 @@ import {
 	assignTask,
 	changeTaskTeam,
 	deleteTask,
+	isMissing,
 	resolveTaskDeletionRequest,
 	toggleTaskCompleted,
 	toggleTaskFlagged,
 	updateTaskPriority
 } from '#lib/tasks/requests.ts';
 import type { Task, TaskPriority } from '#lib/tasks/task.ts';
+import { Visit } from '#lib/tasks/visit.ts';
 import { keepPlace } from '#lib/ui/lost-focus.ts';
+import { UnsentForm } from '#lib/unsent-form.svelte.ts';
+import { cleanText } from './clean-text.ts';
 
 const requests = {
 	saveTitle: (id: number, title: string) => putToBackend<Task>(path`api/v1/tasks/${id}`, { title }),
@@ -34,17 +38,27 @@ const sharingOf = (task: Task) => ({
 });
 
 type Step = () => Promise<void>;
+type Named = Partial<Pick<Task, 'title' | 'description'>>;
 
-/** What can be done to one task of the list, and the last thing that failed. */
+/** A toggle whose answer got lost has worked, and the next one takes it back. */
+async function toggleTo(
+	field: 'completed' | 'flagged',
+	wanted: boolean,
+	toggle: () => Promise<Task>
+): Promise<Task> {
+	const task = await toggle();
+	return !!task[field] === wanted ? task : toggle();
+}
+
+/** What can be done to one task of the list, and the last thing that failed. Made with its page. */
 export class TaskActions {
 	#tasks: OptimisticList<Task>;
 	#requests: typeof requests;
+	readonly visit = new Visit();
 	failure = $state.raw<{ message: string; retry: Step }>();
-	/** The title that is being edited */
-	editing = $state<{ id: number; text: string; before: string }>();
-	savingTitle = $state(false);
 	/** The task of the question whether to delete it */
 	deleting = $state.raw<Task>();
+	readonly #title = new UnsentForm('unsent_task_title', { id: 0, text: '', before: '' });
 	#assigning = $state.raw<number[]>([]);
 	#moving = $state.raw<number[]>([]);
 
@@ -57,15 +71,20 @@ export class TaskActions {
 	isMoving = ({ id }: Task) => this.#moving.includes(id);
 
 	/** Reports a failure on the page, from where the same step can be taken again. */
-	async #attempt(step: Step, words: string | ((error: unknown) => string), log?: string) {
+	async #attempt(
+		task: Named,
+		step: Step,
+		words: string | ((error: unknown) => string),
+		log?: string
+	) {
 		try {
 			await step();
 		} catch (error) {
 			if (log) console.error(log, error);
-			this.failure = {
-				message: typeof words === 'string' ? words : words(error),
-				retry: () => this.#attempt(step, words, log)
-			};
+			const retry = () => this.#attempt(task, step, words, log);
+			const name = cleanText(task.title || task.description) || 'No title';
+			const text = typeof words === 'string' ? words : words(error);
+			this.visit.report(name, text, (message) => (this.failure = { message, retry }));
 		}
 	}
 
@@ -75,47 +94,59 @@ export class TaskActions {
 		void keepPlace(retry());
 	}
 
+	/** The title that is being edited */
+	get editing() {
+		return this.#title.open ? this.#title.fields : undefined;
+	}
+
+	get savingTitle() {
+		return this.#title.saving.busy;
+	}
+
+	/** Whether anything has been typed there */
+	get isRetyped() {
+		return this.#title.fields.text !== this.#title.before.text;
+	}
+
 	editTitle({ id, title, description }: Task) {
 		if (this.savingTitle) return;
-		this.editing = { id, text: title || description || '', before: (title ?? '').trim() };
+		this.#title.discard();
+		this.#title.edit({ id, text: title || description || '', before: (title ?? '').trim() });
 	}
 
 	cancelEditing() {
-		if (!this.savingTitle) this.#stopEditing();
-	}
-
-	#stopEditing() {
+		if (this.savingTitle) return;
 		void keepPlace();
-		this.editing = undefined;
+		this.#title.discard();
 	}
 
 	async saveTitle() {
-		if (!this.editing) return;
+		if (!this.editing || this.savingTitle) return;
 		const { id, before } = this.editing;
 		let title = '';
+		const save = () => this.#tasks.edit(id, { title }, () => this.#requests.saveTitle(id, title));
 		await this.#attempt(
+			{ title: before },
 			async () => {
 				if (this.savingTitle) return;
 				// Taken again after a failure, it is about the same task, whichever is edited by then
-				const isOpen = () => this.editing?.id === id;
-				if (isOpen()) title = this.editing!.text.trim();
-				if (title && title !== before) {
-					this.savingTitle = true;
-					try {
-						await this.#tasks.edit(id, { title }, () => this.#requests.saveTitle(id, title));
-					} finally {
-						this.savingTitle = false;
-					}
-				}
-				if (isOpen()) this.#stopEditing();
+				if (this.editing?.id !== id) return void (await save());
+				title = this.editing.text.trim();
+				if (!title || title === before) return this.cancelEditing();
+				let failure: unknown;
+				const attempt = () => save().catch((problem: unknown) => void (failure = problem));
+				await keepPlace(this.#title.send(attempt));
+				if (failure) throw failure;
 			},
 			'Could not save the new title.',
 			'Error updating task title:'
 		);
 	}
 
-	setPriority({ id }: Task, priority: TaskPriority) {
+	setPriority(task: Task, priority: TaskPriority) {
+		const { id } = task;
 		return this.#attempt(
+			task,
 			async () => {
 				const change = { priority, priority_set_by_user: true };
 				await this.#tasks.edit(id, change, () => this.#requests.updateTaskPriority(id, priority));
@@ -125,9 +156,11 @@ export class TaskActions {
 		);
 	}
 
-	async setTeam({ id, team_id }: Task, teamId: number | null) {
-		if (teamId === (team_id ?? null)) return;
+	async setTeam(task: Task, teamId: number | null) {
+		const { id } = task;
+		if (teamId === (task.team_id ?? null)) return;
 		await this.#attempt(
+			task,
 			async () => {
 				this.#moving = [...this.#moving, id];
 				try {
@@ -147,6 +180,7 @@ export class TaskActions {
 		if (!moves && userId === (task.assigned_to_user_id ?? null)) return;
 		const newTeam = moves && teamId !== null ? teamId : undefined;
 		await this.#attempt(
+			task,
 			async () => {
 				this.#assigning = [...this.#assigning, id];
 				try {
@@ -160,10 +194,13 @@ export class TaskActions {
 		);
 	}
 
-	toggleFocus = ({ id }: Task) =>
+	toggleFocus = (task: Task) =>
 		this.#attempt(
+			task,
 			async () => {
-				const { flagged, flagged_set_by_user } = await this.#requests.toggleTaskFlagged(id);
+				const { id } = task;
+				const toggle = () => this.#requests.toggleTaskFlagged(id);
+				const { flagged, flagged_set_by_user } = await toggleTo('flagged', !task.flagged, toggle);
 				void keepPlace();
 				this.#tasks.apply([id], { flagged, flagged_set_by_user });
 			},
@@ -171,30 +208,42 @@ export class TaskActions {
 			'Error toggling task flag:'
 		);
 
-	toggleCompleted = ({ id, completed: before }: Task) =>
+	toggleCompleted = (task: Task) =>
 		this.#attempt(
+			task,
 			async () => {
-				const { completed } = await this.#requests.toggleTaskCompleted(id);
+				const { id } = task;
+				const toggle = () => this.#requests.toggleTaskCompleted(id);
+				const { completed } = await toggleTo('completed', !task.completed, toggle);
 				this.#tasks.apply([id], { completed });
 			},
-			before ? 'Could not unarchive the task.' : 'Could not archive the task.',
+			task.completed ? 'Could not unarchive the task.' : 'Could not archive the task.',
 			'Error toggling task completion:'
 		);
 
-	delete = ({ id }: Task) =>
+	delete = (task: Task) =>
 		this.#attempt(
+			task,
 			async () => {
-				const { deletion_requested } = await this.#requests.deleteTask(id);
-				console.log(deletion_requested ? `Asked to delete task ${id}` : `Deleted task ${id}`);
+				const { id } = task;
+				try {
+					const { deletion_requested } = await this.#requests.deleteTask(id);
+					console.log(deletion_requested ? `Asked to delete task ${id}` : `Deleted task ${id}`);
+				} catch (failure) {
+					// Gone is gone, whoever did it
+					if (!isMissing(failure)) throw failure;
+				}
 				this.#tasks.apply([id], null);
 			},
 			'Could not delete the task.',
 			'Error deleting task:'
 		);
 
-	answerDeletion = ({ id }: Task, approve: boolean) =>
+	answerDeletion = (task: Task, approve: boolean) =>
 		this.#attempt(
+			task,
 			async () => {
+				const { id } = task;
 				await this.#requests.resolveTaskDeletionRequest(id, approve);
 				void keepPlace();
 				const denied = {

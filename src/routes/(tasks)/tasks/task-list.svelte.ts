@@ -40,6 +40,8 @@ export class TaskList {
 	#page = $state(1);
 	#scopeChosen = false;
 	#begunWith?: Scope;
+	/** What the rows are the answer to */
+	#answered?: Wanted;
 	#request;
 
 	constructor(me: number, fetchTasks = fetchScopedTasks) {
@@ -73,6 +75,12 @@ export class TaskList {
 		this.tasks.shown.filter((task) => sourceTime(task) < this.now.getTime() - MONTH_MS).length
 	);
 	readonly filterCount = $derived(countFilters(this.filters));
+	/** How many of the selects leave out tasks */
+	readonly choiceCount = $derived(
+		countFilters({ ...this.filters, search: '' }) +
+			Number(this.wanted.status === 'completed') +
+			Number(this.wanted.scope !== (this.teams.length ? 'all' : 'private'))
+	);
 	readonly assignees = $derived.by(() => assigneeOptions(this.tasks.shown, this.me));
 	readonly projectChoices = $derived(projectOptions(this.projects, this.wanted.scope));
 
@@ -142,16 +150,20 @@ export class TaskList {
 
 	/** Answers whether the list is now what was asked for here; a later request wins. */
 	async refresh(): Promise<boolean> {
+		const { wanted } = this;
 		let applied = false;
 		await this.tasks.load(async () => {
-			const succeeded = await this.#request.load(this.wanted);
+			const succeeded = await this.#request.load(wanted);
 			const { error, data } = this.#request;
 			applied = succeeded || error !== undefined;
 			if (!applied) return;
 			if (error) console.error('Error fetching filtered tasks:', error);
 			this.failed = !succeeded;
 			this.loaded = true;
-			this.tasks.saved = succeeded ? data! : [];
+			if (succeeded) this.tasks.saved = data!;
+			// As the answer to another question the old rows would be untrue
+			else if (wanted !== this.#answered) this.tasks.saved = [];
+			this.#answered = wanted;
 		});
 		return applied;
 	}

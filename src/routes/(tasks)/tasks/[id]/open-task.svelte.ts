@@ -1,6 +1,7 @@
-import { ApiError } from '#lib/api/refusal.ts';
+import { ApiError, ConnectionError } from '#lib/api/refusal.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import type { ChecklistItem, FlowItem, TaskWorkflow } from '#lib/tasks/workflow.ts';
+import { Visit } from '#lib/tasks/visit.ts';
 import { parseTime } from '#lib/time.ts';
 import { keepPlace } from '#lib/ui/lost-focus.ts';
 import { InTurn } from './in-turn.ts';
@@ -19,6 +20,12 @@ function inOrder(entries: FlowItem[]): FlowItem[] {
 	return [...unique.values()].sort((a, b) => time(a) - time(b));
 }
 
+/** Whether it may have worked all the same is worth knowing before the next try. */
+export const withReason = (failure: string, problem: unknown) =>
+	problem instanceof ConnectionError
+		? `${failure.replace(/\.$/, '')}. ${problem.message}`
+		: failure;
+
 /** What all parts of the page share: the task with its subtasks and entries, and the work under way. */
 export class OpenTask {
 	task: Task;
@@ -34,6 +41,7 @@ export class OpenTask {
 	hasMore = $state(true);
 	/** The conversation has been read since the page opened */
 	hasRead = $state(false);
+	readonly visit = new Visit();
 	/** For changes that must not overtake each other */
 	readonly changes = new InTurn();
 	#running = $state(0);
@@ -63,6 +71,11 @@ export class OpenTask {
 		return taskStatusHeadline(this.task, this.subtasks, this.staleness, this.entries.at(-1));
 	}
 
+	/** Says that a change wasn't saved, in the banner unless the page has a better place. */
+	fail(message: string, show: (text: string) => unknown = (text) => (this.error = text)) {
+		this.visit.report(this.task.title || 'Task', message, show);
+	}
+
 	/** Keeps the page busy with some work and answers whether it was done. */
 	async during(
 		work: () => Promise<unknown>,
@@ -90,7 +103,7 @@ export class OpenTask {
 			return true;
 		} catch (problem) {
 			console.error(typeof failure === 'string' ? `${failure}:` : 'Task page:', problem);
-			if (typeof failure === 'string') this.error = failure;
+			if (typeof failure === 'string') this.fail(withReason(failure, problem));
 			else failure(problem);
 			return false;
 		}

@@ -15,6 +15,8 @@ const backend = { fetchAttachments, uploadAttachment, removeAttachment, download
 export class AttachmentList {
 	items = $state.raw<TaskAttachment[]>([]);
 	loading = $state(false);
+	/** Its files couldn't be read, which says nothing about how many there are */
+	failed = $state(false);
 	/** How many are on their way */
 	uploads = $state(0);
 	error = $state('');
@@ -31,9 +33,10 @@ export class AttachmentList {
 	}
 
 	async load(taskId: number) {
-		if (taskId === this.#taskId) return;
+		if (taskId === this.#taskId && !this.failed) return;
+		if (taskId !== this.#taskId) this.#uploaded = [];
 		this.#taskId = taskId;
-		this.#uploaded = [];
+		this.failed = false;
 		this.loading = true;
 		this.error = '';
 		const isCurrent = () => this.#taskId === taskId;
@@ -44,10 +47,12 @@ export class AttachmentList {
 			const items = [...found, ...this.#uploaded.filter(({ id }) => !ids.has(id))];
 			this.previews.clear();
 			this.items = items;
-			await Promise.all(items.map((item) => this.previews.load(item)));
+			// Each has its place, where it shows as soon as it comes
+			for (const item of items) void this.previews.load(item);
 		} catch (failure) {
-			if (isCurrent())
-				this.error = messageOf(failure, 'Could not load the attachments on this task.');
+			if (!isCurrent()) return;
+			this.error = messageOf(failure, 'Could not load the attachments on this task.');
+			this.failed = true;
 		} finally {
 			if (isCurrent()) this.loading = false;
 		}
@@ -67,7 +72,7 @@ export class AttachmentList {
 				created.push(attachment);
 				this.#uploaded.push(attachment);
 				this.items = [...this.items, attachment];
-				await this.previews.load(attachment);
+				void this.previews.load(attachment);
 			} catch (failure) {
 				this.error = messageOf(failure, 'Upload failed.');
 			} finally {

@@ -1,3 +1,4 @@
+import { SvelteSet } from 'svelte/reactivity';
 import { completeTask } from '#lib/tasks/requests.ts';
 import type { FlowItem, PendingAction, TaskDraft } from '#lib/tasks/workflow.ts';
 import { track } from '#lib/tracker.ts';
@@ -12,7 +13,6 @@ import {
 	updateEntry
 } from '../requests.ts';
 import type { Subtasks } from '../subtasks/subtasks.ts';
-import type { EntryView } from './conversation.svelte.ts';
 
 const backend = {
 	acceptDraft,
@@ -29,6 +29,8 @@ type Id = number | string;
 
 /** What becomes of the drafts, artifacts and suggestions that the assistant left at the task. */
 export class AssistantWork {
+	/** The entries whose suggested actions are out of the way */
+	readonly dismissed = new SvelteSet<number>();
 	#open: OpenTask;
 	#subtasks: Subtasks;
 	#backend: typeof backend;
@@ -56,15 +58,13 @@ export class AssistantWork {
 		});
 	}
 
-	async saveDraftEdit(entry: FlowItem, view: EntryView) {
-		const { draft: body } = view;
+	/** Answers whether it is saved. */
+	async saveDraftEdit(entry: FlowItem, body: string) {
 		const draftId = entry.extra_data?.draft?.draft_id;
-		if (draftId == null || !body.trim()) return;
-		await this.#handle(async () => {
+		if (draftId == null || !body.trim()) return false;
+		return this.#handle(async () => {
 			await this.#backend.editDraft(draftId, body);
 			await this.#changeDraft(entry, { body, status: 'edited' });
-			// What was typed meanwhile isn't saved yet
-			if (view.draft === body) view.isEditingDraft = false;
 		}, 'Failed to save draft edit');
 	}
 
@@ -137,8 +137,8 @@ export class AssistantWork {
 		track('ai_action_executed', { action_type });
 	}
 
-	dismiss(view: EntryView) {
-		view.isDismissed = true;
+	dismiss({ id }: FlowItem) {
+		this.dismissed.add(id);
 		track('ai_actions_dismissed', {});
 	}
 }

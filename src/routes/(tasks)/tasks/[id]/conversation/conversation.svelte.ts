@@ -1,52 +1,54 @@
 import { prefersReducedMotion } from 'svelte/motion';
+import { holdReload } from '#lib/busy.ts';
 import type { FlowItem, FlowItemType, TaskAttachment } from '#lib/tasks/workflow.ts';
 import { track } from '#lib/tracker.ts';
-import type { OpenTask } from '../open-task.svelte.ts';
+import { UnsentForm } from '#lib/unsent-form.svelte.ts';
+import { withReason, type OpenTask } from '../open-task.svelte.ts';
 import { createEntry, requestReply } from '../requests.ts';
 import { allTypes } from './entry-types.ts';
 import { threadFlowItems } from './threads.ts';
 
 const backend = { createEntry, requestReply };
 
-/** What is open and half written at one entry, as long as the page lives. */
-export class EntryView {
-	isReplying = $state(false);
-	reply = $state('');
-	isEditingDraft = $state(false);
-	draft = $state('');
-	/** The suggested actions are out of the way */
-	isDismissed = $state(false);
-	/** A reply that has arrived, while the assistant's answer to it hasn't */
-	sent?: { text: string; entry: FlowItem };
-}
+type Upload = (files: File[]) => Promise<TaskAttachment[]>;
 
-/** The talk about the task with the team and the assistant. */
+type Reply = {
+	text: string;
+	/** The reply as it arrived, while the assistant's answer to it hasn't */
+	stored: FlowItem | null;
+};
+
+export const noReply: Reply = { text: '', stored: null };
+
+/** The talk about the task with the team and the assistant. Made with its component. */
 export class Conversation {
 	selected = $state.raw<FlowItemType[]>(allTypes);
 	asksAssistant = $state(false);
-	text = $state('');
-	kind = $state<FlowItemType>('note');
 	files = $state.raw<File[]>([]);
-	question = $state('');
+	readonly update;
+	readonly question;
 	questionBox?: HTMLElement;
 	#open: OpenTask;
 	#backend: typeof backend;
-	#views = new Map<number, EntryView>();
+	/** What has arrived of files whose update hasn't */
+	#uploaded = new WeakMap<File[], TaskAttachment[]>();
 
 	constructor(open: OpenTask, requests = backend) {
 		this.#open = open;
 		this.#backend = requests;
+		this.update = new UnsentForm(`unsent_update_${open.id}`, {
+			text: '',
+			kind: 'note' as FlowItemType
+		});
+		this.question = new UnsentForm(`unsent_question_${open.id}`, { text: '' });
+		// Half a question is found where it was left
+		this.asksAssistant = !!this.question.fields.text && !this.update.fields.text;
+		$effect(() => (this.files.length ? holdReload('upload') : undefined));
 	}
 
 	readonly threads = $derived.by(() =>
 		threadFlowItems(this.#open.entries).filter(({ entry }) => this.selected.includes(entry.type))
 	);
-
-	viewOf({ id }: FlowItem): EntryView {
-		const view = this.#views.get(id) ?? new EntryView();
-		this.#views.set(id, view);
-		return view;
-	}
 
 	toggleType(type: FlowItemType) {
 		this.selected = this.selected.includes(type)
@@ -56,7 +58,9 @@ export class Conversation {
 
 	/** Prepares a question, whichever box is shown; only the assistant's own is worth leading to. */
 	nudge = () => {
-		this.question = 'Quick checkpoint: what should we do next?';
+		const { fields } = this.question;
+		// What somebody has begun to ask is worth more
+		if (!fields.text.trim()) fields.text = 'Quick checkpoint: what should we do next?';
 		this.questionBox?.focus({ preventScroll: true });
 		this.questionBox?.scrollIntoView({
 			behavior: prefersReducedMotion.current ? 'auto' : 'smooth',
@@ -66,57 +70,79 @@ export class Conversation {
 
 	addFiles = (files: File[]) => (this.files = [...this.files, ...files]);
 
-	async postFlowEntry(upload: (files: File[]) => Promise<TaskAttachment[]>) {
-		const { text, kind: type, files } = this;
-		if (this.#open.busy || (!text.trim() && !files.length)) return;
-		await this.#open.during(async () => {
-			const attachments = await upload(files);
-			if (files.length && !attachments.length) {
-				this.#open.error = 'Could not upload the attachment, so the update was not sent.';
-				return;
-			}
+	async #upload(files: File[], upload: Upload) {
+		const attachments = this.#uploaded.get(files) ?? (await upload(files));
+		if (attachments.length) this.#uploaded.set(files, attachments);
+		return attachments;
+	}
+
+	async postFlowEntry(upload: Upload) {
+		const { files } = this;
+		if (this.#open.busy || (!this.update.fields.text.trim() && !files.length)) return;
+		let failure = 'Could not upload the attachment, so the update was not sent.';
+		const post = async ({ text, kind: type }: { text: string; kind: FlowItemType }) => {
+			const attachments = await this.#upload(files, upload);
+			if (files.length && !attachments.length) throw new Error(failure);
+			failure = 'Failed to add flow item';
 			const content = text.trim() || (attachments.length === 1 ? 'Attachment' : 'Attachments');
 			const extra_data = attachments.length ? { attachments } : null;
 			const entry = await this.#backend.createEntry(this.#open.id, { type, content, extra_data });
 			this.#open.addEntries(entry);
 			track('flow_add', { type });
-			this.text = '';
-			// A picture may have been pasted meanwhile
-			this.files = this.files.filter((file) => !files.includes(file));
-		}, 'Failed to add flow item');
+		};
+		const { kind } = this.update.fields;
+		const isSent = await this.update.send((fields) =>
+			this.#open.during(
+				() => post(fields),
+				(problem) => this.#open.fail(withReason(failure, problem))
+			)
+		);
+		if (!isSent) return;
+		// Whoever writes decisions goes on with them
+		this.update.edit({ text: '', kind });
+		// A picture may have been pasted meanwhile
+		this.files = this.files.filter((file) => !files.includes(file));
 	}
 
 	async askAssistant() {
-		if (this.#open.busy || !this.question.trim()) return;
-		await this.#open.during(async () => {
-			this.#open.addEntries(await this.#backend.requestReply(this.#open.id, this.question));
-			track('flow_ai_reply', {});
-		}, 'Failed to ask assistant');
+		if (this.#open.busy || !this.question.fields.text.trim()) return;
+		await this.question.send(({ text }) =>
+			this.#open.during(async () => {
+				this.#open.addEntries(await this.#backend.requestReply(this.#open.id, text));
+				track('flow_ai_reply', {});
+			}, 'Failed to ask assistant')
+		);
 	}
 
-	async replyToEntry(entry: FlowItem) {
-		const view = this.viewOf(entry);
-		const text = view.reply.trim();
-		if (this.#open.busy || !text) return;
+	async replyToEntry(entry: FlowItem, form: UnsentForm<Reply>) {
+		if (this.#open.busy || !form.fields.text.trim()) return;
 		const { id } = this.#open;
-		await this.#open.during(async () => {
-			if (view.sent?.text !== text) {
-				const reply = { type: 'note', content: text, parent_flow_item_id: entry.id } as const;
-				view.sent = { text, entry: await this.#backend.createEntry(id, reply) };
-			}
-			const added = [view.sent.entry];
+		const post = async ({ text, stored }: Reply) => {
+			const content = text.trim();
+			const reply =
+				stored?.content === content
+					? stored
+					: await this.#backend.createEntry(id, {
+							type: 'note',
+							content,
+							parent_flow_item_id: entry.id
+						});
+			const added = [reply];
 			if (entry.type === 'ai_suggestion') {
-				const message = `Replying to AI suggestion:\n${entry.content}\n\nUser says: ${text}`;
-				added.push(await this.#backend.requestReply(id, message));
+				const message = `Replying to AI suggestion:\n${entry.content}\n\nUser says: ${content}`;
+				try {
+					added.push(await this.#backend.requestReply(id, message));
+				} catch (problem) {
+					// The next try mustn't say it twice
+					form.fields.stored = reply;
+					throw problem;
+				}
 			}
 			this.#open.addEntries(...added);
-			view.sent = undefined;
-			// Somebody may have gone on writing
-			if (view.reply.trim() === text) {
-				view.reply = '';
-				view.isReplying = false;
-			}
 			track('flow_reply', {});
-		}, 'Failed to reply to this suggestion');
+		};
+		await form.send((fields) =>
+			this.#open.during(() => post(fields), 'Failed to reply to this suggestion')
+		);
 	}
 }

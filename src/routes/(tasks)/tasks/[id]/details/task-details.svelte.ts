@@ -1,7 +1,7 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { listProjects } from '#lib/organisation/project-requests.ts';
-import { fetchTeams } from '#lib/organisation/team-requests.ts';
+import { readTeams } from '#lib/organisation/team-requests.ts';
 import { fetchAssignees } from '#lib/tasks/assignees.ts';
 import { assignTask, updateTask } from '#lib/tasks/requests.ts';
 import type { Task, TaskPriority } from '#lib/tasks/task.ts';
@@ -9,16 +9,13 @@ import { track } from '#lib/tracker.ts';
 import { createSaveState } from '#lib/ui/save-state.svelte.ts';
 import type { OpenTask } from '../open-task.svelte.ts';
 
-const backend = { listProjects, fetchTeams, fetchAssignees, assignTask, updateTask };
+const backend = { listProjects, readTeams, fetchAssignees, assignTask, updateTask };
 
 type Failure = Parameters<OpenTask['during']>[1];
 
 /** The fields of the task, and what there is to choose from. */
 export class TaskDetails {
 	readonly saving = createSaveState();
-	isEditing = $state(false);
-	title = $state('');
-	notes = $state('');
 	membersMessage = $state('');
 	readonly teams;
 	readonly projects;
@@ -31,7 +28,7 @@ export class TaskDetails {
 	constructor(open: OpenTask, requests = backend) {
 		this.#open = open;
 		this.#backend = requests;
-		this.teams = new Latest(() => requests.fetchTeams(), []);
+		this.teams = new Latest(() => requests.readTeams(), []);
 		this.projects = new Latest(() => requests.listProjects(), []);
 		this.members = new Latest(requests.fetchAssignees, []);
 	}
@@ -94,7 +91,11 @@ export class TaskDetails {
 			'task_assignee_update',
 			{ assigned_to_user_id: userId },
 			({ id }) => this.#backend.assignTask(id, userId),
-			(problem) => (this.membersMessage = messageOf(problem, 'Failed to update the assignee'))
+			(problem) =>
+				this.#open.fail(
+					messageOf(problem, 'Failed to update the assignee'),
+					(message) => (this.membersMessage = message)
+				)
 		);
 	};
 
@@ -122,30 +123,15 @@ export class TaskDetails {
 		if (isSaved) track('task_due_date_update', { due_date });
 	}
 
-	get isEdited() {
-		const { title, description } = this.#open.task;
-		const isChanged = this.title !== (title ?? '') || this.notes !== (description ?? '');
-		return this.isEditing && isChanged;
-	}
-
-	edit = () => {
-		if (this.isEditing) return;
-		this.title = this.#open.task.title ?? '';
-		this.notes = this.#open.task.description ?? '';
-		this.isEditing = true;
-	};
-
-	async save() {
-		const typed = [this.title, this.notes] as const;
-		const [title, description] = typed.map((text) => text.trim()) as [string, string];
-		if (!title || this.#open.busy) return;
+	/** Answers whether they are saved. */
+	async describe(fields: { title: string; notes: string }) {
+		const [title, description] = [fields.title.trim(), fields.notes.trim()];
+		if (!title || this.#open.busy) return false;
 		const isSaved = await this.#save(
 			(task) => this.#backend.updateTask(task.id, { ...task, title, description }),
 			'Failed to update task details'
 		);
-		if (!isSaved) return;
-		// What was typed meanwhile isn't saved yet
-		if (this.title === typed[0] && this.notes === typed[1]) this.isEditing = false;
-		track('task_edit', {});
+		if (isSaved) track('task_edit', {});
+		return isSaved;
 	}
 }

@@ -1,24 +1,26 @@
-import { deleteFromBackend } from '#lib/api/named.ts';
-import { path } from '#lib/api/path.ts';
 import { messageOf } from '#lib/api/refusal.ts';
-import { completeTask } from '#lib/tasks/requests.ts';
+import { completeTask, isMissing } from '#lib/tasks/requests.ts';
 import type { ChecklistItem } from '#lib/tasks/workflow.ts';
 import { track } from '#lib/tracker.ts';
 import type { OpenTask } from '../open-task.svelte.ts';
-import { updateSubtask } from '../requests.ts';
+import { deleteTask, updateSubtask } from '../requests.ts';
 
-const backend = {
-	completeTask,
-	updateSubtask,
-	deleteTask: (id: number) => deleteFromBackend(path`api/v1/tasks/${id}`)
-};
+const backend = { completeTask, updateSubtask, deleteTask };
+
+/** Gone is gone, whoever did it. */
+async function unlessMissing(request: Promise<unknown>) {
+	try {
+		await request;
+	} catch (failure) {
+		if (!isMissing(failure)) throw failure;
+	}
+}
 
 /** Completing and deleting: both end the page once they are done. */
 export class TaskEnding {
 	question = $state<'complete' | 'delete'>();
 	/** What completing the task would close */
 	notDone = $state.raw<ChecklistItem[]>([]);
-	error = $state('');
 	#open: OpenTask;
 	#backend: typeof backend;
 	#leave: (address: string) => void;
@@ -31,49 +33,52 @@ export class TaskEnding {
 	}
 
 	close = () => {
-		if (!this.#open.busy) this.question = undefined;
+		this.question = undefined;
 	};
 
 	ask(question: 'complete' | 'delete') {
-		this.error = '';
 		this.notDone = this.#open.subtasks.filter(({ status }) => status !== 'done');
 		this.question = question;
 	}
 
-	/** The page's banner lies behind the dialog, so that both say it. */
-	#attempt = (work: () => Promise<unknown>, failure: string) =>
-		this.#open.attempt(work, () => (this.error = this.#open.error = failure));
-
-	async #closeSubtasks() {
-		for (const { id } of this.notDone)
-			await this.#backend.updateSubtask(this.#open.id, id, { status: 'done' });
+	/** The dialog shows what is thrown; the page's banner lies behind it. */
+	async #finish(work: () => Promise<unknown>, wordsOf: (problem: unknown) => string) {
+		let message = '';
+		await this.#open.during(work, (problem) => {
+			message = wordsOf(problem);
+			this.#open.fail(message, () => {});
+		});
+		if (message) throw new Error(message);
 	}
 
-	async #complete() {
+	complete = async () => {
 		const { id, task } = this.#open;
-		if (!task.completed) this.#open.setTask(await this.#backend.completeTask(id));
-		track('task_complete_return', { task_id: id });
-		this.question = undefined;
-		this.#leave('/flow');
-	}
-
-	complete = () =>
-		this.#open.during(async () => {
-			this.error = '';
-			if (await this.#attempt(() => this.#closeSubtasks(), 'Failed to update subtasks'))
-				await this.#attempt(() => this.#complete(), 'Failed to complete task');
-		}, '');
+		await this.#finish(
+			async () => {
+				for (const item of this.notDone)
+					await unlessMissing(this.#backend.updateSubtask(id, item.id, { status: 'done' }));
+			},
+			() => 'Failed to update subtasks'
+		);
+		await this.#finish(
+			async () => {
+				if (!task.completed) this.#open.setTask(await this.#backend.completeTask(id));
+				track('task_complete_return', { task_id: id });
+				this.#leave('/flow');
+			},
+			() => 'Failed to complete task'
+		);
+	};
 
 	remove = async () => {
 		const { id } = this.#open;
-		await this.#open.during(
+		await this.#finish(
 			async () => {
-				await this.#backend.deleteTask(id);
+				await unlessMissing(this.#backend.deleteTask(id));
 				track('task_delete', { task_id: id });
 				this.#leave('/tasks');
 			},
-			(problem) => (this.#open.error = messageOf(problem, 'Failed to delete task'))
+			(problem) => messageOf(problem, 'Failed to delete task')
 		);
-		this.question = undefined;
 	};
 }

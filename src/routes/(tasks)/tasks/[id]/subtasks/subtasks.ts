@@ -1,4 +1,5 @@
 import type { ChecklistItem, ChecklistStatus } from '#lib/tasks/workflow.ts';
+import { isMissing } from '#lib/tasks/requests.ts';
 import { track } from '#lib/tracker.ts';
 import type { OpenTask } from '../open-task.svelte.ts';
 import { createSubtask, deleteSubtask, updateSubtask } from '../requests.ts';
@@ -59,7 +60,11 @@ export class Subtasks {
 
 	remove = ({ id }: ChecklistItem) =>
 		this.#open.attempt(async () => {
-			await this.#backend.deleteSubtask(this.#open.id, id);
+			try {
+				await this.#backend.deleteSubtask(this.#open.id, id);
+			} catch (failure) {
+				if (!isMissing(failure)) throw failure;
+			}
 			this.#open.setSubtasks((items) => items.filter((item) => item.id !== id));
 			track('checklist_delete', {});
 		}, 'Failed to delete checklist item');

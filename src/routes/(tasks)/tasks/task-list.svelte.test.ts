@@ -1,8 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Project } from '#lib/organisation/project.ts';
 import type { Team } from '#lib/organisation/team.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import { deferred } from '#lib/testing.ts';
+import { toastStore } from '#lib/ui/toasts.svelte.ts';
 import { TaskActions } from './task-actions.svelte.ts';
 import { TaskList } from './task-list.svelte.ts';
 
@@ -13,6 +14,15 @@ const projects = [{ id: 5, name: 'Relaunch', team_id: null }] as Project[];
 
 const fetchTasks = vi.fn(async () => tasks(11));
 let list: TaskList;
+let leave = () => {};
+
+function actionsWith(requests: object) {
+	let actions!: TaskActions;
+	leave = $effect.root(() => void (actions = new TaskActions(list.tasks, requests as never)));
+	return actions;
+}
+
+afterEach(() => leave());
 
 beforeEach(() => {
 	fetchTasks.mockReset().mockImplementation(async () => tasks(11));
@@ -40,13 +50,43 @@ test('a slow answer never replaces that of a later scope', async () => {
 	expect(list.tasks.shown).toHaveLength(11);
 });
 
-test('a failure says so and leaves nothing that may be untrue', async () => {
+test('a failure says so, and leaves the old rows where they are still true', async () => {
 	await list.refresh();
 	fetchTasks.mockRejectedValueOnce(new Error('500'));
 	await list.refresh();
+	expect([list.failed, list.tasks.shown.length]).toEqual([true, 11]);
+	fetchTasks.mockRejectedValueOnce(new Error('500'));
+	await list.want({ status: 'completed' });
 	expect([list.failed, list.tasks.shown]).toEqual([true, []]);
 	await list.refresh();
 	expect([list.failed, list.tasks.shown.length]).toEqual([false, 11]);
+});
+
+test('a change that fails after its page was left is told as a toast', async () => {
+	await list.refresh();
+	const updateTaskPriority = vi.fn().mockRejectedValue(new Error('500'));
+	const actions = actionsWith({ updateTaskPriority });
+	const saving = actions.setPriority(list.tasks.shown[0]!, 'high');
+	actions.visit.end();
+	await saving;
+	expect(actions.failure).toBeUndefined();
+	expect(toastStore.toasts.at(-1)?.message).toBe('“Task 0”: Could not save the priority.');
+});
+
+test('a task whose archiving lost its answer is archived by the next try, not opened', async () => {
+	await list.refresh();
+	let completed = false;
+	const toggleTaskCompleted = vi.fn(async () => ({ completed: (completed = !completed) }));
+	const actions = actionsWith({ toggleTaskCompleted });
+	const [task] = list.tasks.shown as [Task];
+	toggleTaskCompleted.mockImplementationOnce(async () => {
+		completed = true;
+		throw new Error('lost');
+	});
+	await actions.toggleCompleted(task);
+	actions.retry();
+	await vi.waitFor(() => expect(list.tasks.shown[0]!.completed).toBe(true));
+	expect(completed).toBe(true);
 });
 
 test('a page that is no longer there gives way to the last one', async () => {
@@ -75,7 +115,7 @@ test('assigning sends the team only when the task moves there', async () => {
 	const assignTask = vi.fn(async (id: number, assigned_to_user_id: number | null) => {
 		return { id, assigned_to_user_id, team_id: 2, team_name: 'Design' } as Task;
 	});
-	const actions = new TaskActions(list.tasks, { assignTask } as never);
+	const actions = actionsWith({ assignTask });
 	const first = () => list.tasks.shown[0]!;
 	await actions.assign(first(), 9, 2);
 	expect(assignTask).toHaveBeenLastCalledWith(1, 9, 2);
@@ -89,7 +129,7 @@ test('assigning sends the team only when the task moves there', async () => {
 test('a title that was refused is tried again for its own task', async () => {
 	await list.refresh();
 	const saveTitle = vi.fn().mockRejectedValueOnce(new Error('500')).mockResolvedValue({});
-	const actions = new TaskActions(list.tasks, { saveTitle } as never);
+	const actions = actionsWith({ saveTitle });
 	const [first, second] = list.tasks.shown as [Task, Task];
 	actions.editTitle(first);
 	actions.editing!.text = 'Call Ann';

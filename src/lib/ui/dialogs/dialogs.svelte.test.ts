@@ -87,6 +87,34 @@ test('a confirmation that fails stays open with its error, and can’t be closed
 	expect(onclose).toHaveBeenCalledOnce();
 });
 
+test('a late answer touches nothing of the next question', async () => {
+	const answers: (() => void)[] = [];
+	const props = $state({
+		title: 'Delete?',
+		open: true,
+		confirmLabel: 'Delete',
+		leavable: true,
+		onclose: () => void (props.open = false),
+		onconfirm: () => new Promise<void>((resolve) => answers.push(resolve))
+	});
+	show(ConfirmDialog, props);
+	const buttons = () => [...document.querySelectorAll('button')];
+	buttons().at(-1)!.click();
+	flushSync();
+	buttons().at(-2)!.click();
+	flushSync();
+	expect(props.open).toBe(false);
+	props.open = true;
+	flushSync();
+	buttons().at(-1)!.click();
+	answers[0]!();
+	await nextTurn();
+	expect(props.open).toBe(true);
+	answers[1]!();
+	await nextTurn();
+	expect(props.open).toBe(false);
+});
+
 test('the hosted dialog is replaced without a word and closes once', () => {
 	show(ModalHost, {});
 	const first = vi.fn();

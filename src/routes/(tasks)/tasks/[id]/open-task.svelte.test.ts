@@ -3,8 +3,11 @@ import { ApiError } from '#lib/api/refusal.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import type { FlowItem, TaskWorkflow } from '#lib/tasks/workflow.ts';
 import { deferred } from '#lib/testing.ts';
+import { UnsentForm } from '#lib/unsent-form.svelte.ts';
+import { Conversation, noReply } from './conversation/conversation.svelte.ts';
 import { TaskDetails } from './details/task-details.svelte.ts';
 import { OpenTask } from './open-task.svelte.ts';
+import { TaskEnding } from './status/task-ending.svelte.ts';
 
 const entries = (from: number, to: number) =>
 	Array.from({ length: to - from + 1 }, (_, i) => ({
@@ -85,14 +88,63 @@ test('what is typed while the notes are being saved stays in the editor', async 
 	};
 	const open = new OpenTask(workflow());
 	const details = new TaskDetails(open, { updateTask } as never);
-	details.edit();
-	details.notes = 'She is away';
-	const saving = details.save();
-	details.notes = 'She is away until Monday';
+	let editor!: UnsentForm<{ title: string; notes: string }>;
+	const leave = $effect.root(
+		() => void (editor = new UnsentForm('notes', { title: '', notes: '' }))
+	);
+	const save = () => editor.send((fields) => details.describe(fields));
+	editor.edit({ title: 'Call Ann', notes: '' });
+	editor.fields.notes = 'She is away';
+	const saving = save();
+	editor.fields.notes = 'She is away until Monday';
 	first.resolve();
 	await saving;
 	expect(open.task.description).toBe('She is away');
-	expect([details.isEdited, details.notes]).toEqual([true, 'She is away until Monday']);
-	await details.save();
-	expect(details.isEditing).toBe(false);
+	expect([editor.open, editor.fields.notes]).toEqual([true, 'She is away until Monday']);
+	await save();
+	expect(editor.open).toBe(false);
+	leave();
+});
+
+const refusal = (status: number) => new ApiError('Oh', status);
+
+test.each([
+	['a subtask that is gone counts as closed', 404, '/flow', ''],
+	['one that can’t be closed keeps the task open', 500, '', 'Failed to update subtasks']
+])('%s', async (_, status, followed, error) => {
+	const open = new OpenTask({
+		...workflow(),
+		checklist_items: [{ id: 1, label: 'Find her number', parent_id: null }]
+	});
+	let left = '';
+	const ending = new TaskEnding(open, (address) => (left = address), {
+		updateSubtask: () => Promise.reject(refusal(status)),
+		completeTask: async () => ({ ...open.task, completed: true })
+	} as never);
+	ending.ask('complete');
+	const said = await ending.complete().then(
+		() => '',
+		({ message }) => message
+	);
+	expect([left, said, open.busy]).toEqual([followed, error, false]);
+});
+
+test('a reply that was stored is not said twice when the assistant failed', async () => {
+	const open = new OpenTask(workflow());
+	const createEntry = vi.fn(async (_id: number, entry: object) => ({ id: 5, ...entry }));
+	const requestReply = vi.fn().mockRejectedValueOnce(refusal(500)).mockResolvedValue({ id: 6 });
+	const suggestion = { id: 4, type: 'ai_suggestion', content: 'Call her' } as FlowItem;
+	let conversation!: Conversation;
+	let form!: UnsentForm<typeof noReply>;
+	const leave = $effect.root(() => {
+		conversation = new Conversation(open, { createEntry, requestReply } as never);
+		form = new UnsentForm('reply', noReply);
+	});
+	form.fields.text = 'When?';
+	await conversation.replyToEntry(suggestion, form);
+	expect([open.error, form.fields.text]).toEqual(['Failed to reply to this suggestion', 'When?']);
+	await conversation.replyToEntry(suggestion, form);
+	expect(createEntry).toHaveBeenCalledOnce();
+	expect([idsOf(open), form.fields]).toEqual([[5, 6], noReply]);
+	leave();
 });

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
-const { MeetingTags } = await import('../settings/meeting-tags.svelte.ts');
-const { ProcessingChoice } = await import('../settings/processing-choice.svelte.ts');
-const { FileImport } = await import('./file-import.svelte.ts');
+const { authStore } = await import('../../../auth/auth-state.svelte.ts');
+const { tokenFor } = await import('../../../testing.ts');
+const { toastStore } = await import('../../../ui/toasts.svelte.ts');
+const { uploadSettingsOf } = await import('../../processing-settings.ts');
+const { FileImport, importInHand } = await import('./file-import.svelte.ts');
 
 beforeEach(() => {
 	localStorage.clear();
@@ -18,35 +20,36 @@ function startImport(...names: string[]) {
 	const sent: URLSearchParams[] = [];
 	const pages: string[] = [];
 	const progress: string[] = [];
-	const tags = new MeetingTags();
-	tags.values = { client: ['acme ', 'acme'], labels: ['a', 'b'] };
-	const place = { meeting_type: 'team', team_id: '4', project_id: undefined };
-	const list = new FileImport(
-		{ place, tags, processing: new ProcessingChoice() },
-		{
-			askServer: async () => !refused.has('all'),
-			upload: async ({ file, uploadUrl, onProgress }) => {
-				sent.push(new URL(uploadUrl, 'http://localhost').searchParams);
-				const { name, size } = file as File;
-				if (refused.has(name)) throw new Error('Chunk upload failed after 3 attempts');
-				onProgress?.({ uploadedBytes: size, percentage: 100, currentChunk: 1, totalChunks: 1 });
-				progress.push(`${list.progress} ${list.progressText}`);
-				return { meeting_id: sent.length, document_id: 70 + sent.length };
-			},
-			open: async (page) => pages.push(page),
-			now: () => 100 * (sent.length + 1)
-		}
-	);
+	const renamed: unknown[] = [];
+	const choices = {
+		place: { meeting_type: 'team', team_id: '4' },
+		tags: { client: ['acme ', 'acme'], labels: ['a', 'b'] },
+		template: '',
+		settings: uploadSettingsOf()
+	};
+	const list = new FileImport(() => choices, {
+		askServer: async () => !refused.has('all'),
+		upload: async ({ file, uploadUrl }, { onProgress }) => {
+			sent.push(new URL(uploadUrl, 'http://localhost').searchParams);
+			const { name, size } = file as File;
+			if (refused.has(name)) throw new Error('Chunk upload failed after 3 attempts');
+			onProgress?.({ uploadedBytes: size, percentage: 100, currentChunk: 1, totalChunks: 1 });
+			progress.push(`${list.progress} ${list.progressText}`);
+			return { meeting_id: sent.length, document_id: 70 + sent.length };
+		},
+		rename: async (...change) => renamed.push(change),
+		open: async (page) => pages.push(page),
+		now: () => 100 * (sent.length + 1)
+	});
 	list.add(names.map((name) => fileNamed(name)));
-	const upload = (title = 'Weekly') => list.upload({ title, description: '' });
-	return { list, refused, sent, pages, progress, upload };
+	const upload = (title = 'Weekly', description = '', labels = '') =>
+		list.upload({ title, description, labels });
+	return { list, refused, sent, pages, progress, renamed, upload };
 }
 
 test('a file brings along what was chosen, and opens its meeting', async () => {
-	const { list, sent, pages, upload } = startImport('call.mp3');
-	expect(list.labels).toBe('a | b');
-	list.labels = 'b, a\nb |';
-	await upload();
+	const { sent, pages, upload } = startImport('call.mp3');
+	await upload('Weekly', '', 'b, a\nb |');
 	const { processing_config, ...others } = Object.fromEntries(sent[0]!);
 	expect(others).toEqual({
 		filename: '100_call.mp3',
@@ -117,10 +120,39 @@ test.each([
 	expect([list.files.length, list.run.error]).toEqual([added, error]);
 });
 
-test('an upload that ends after its user has left takes nobody anywhere', async () => {
-	const { list, pages, upload } = startImport('a.mp3');
-	const uploading = upload();
-	list.run.leave();
-	await uploading;
-	expect(pages).toEqual([]);
+test('a title that was changed after a failure is given to the meeting, not to another one', async () => {
+	const { refused, sent, renamed, upload } = startImport('a.mp3');
+	refused.add('a.mp3');
+	await upload();
+	refused.clear();
+	await upload('Monthly', 'x'.repeat(9000));
+	expect(sent[1]!.toString()).toBe(sent[0]!.toString());
+	expect(renamed).toEqual([[2, { name: 'Monthly', description: 'x'.repeat(9000) }]]);
+});
+
+test('what was left goes on, and can be found until its user goes', async () => {
+	const { list, refused, pages, upload } = startImport('a.mp3');
+	const texts = () => toastStore.toasts.map(({ message, link }) => [message, link?.href]);
+	authStore.signIn({ access_token: tokenFor('anna') });
+	refused.add('a.mp3');
+	const failing = upload();
+	list.leave();
+	expect(texts()).toEqual([
+		['“a.mp3” is still on its way. Keep Quillora open.', '/new-meeting?source=import']
+	]);
+	await failing;
+	expect(texts()[0]![0]).toMatch(/^“a.mp3” didn’t arrive/);
+	expect(importInHand.current).toBe(list);
+
+	refused.clear();
+	list.run.comeBack();
+	const arriving = upload();
+	list.leave();
+	await arriving;
+	expect([pages, texts()]).toEqual([[], [['“a.mp3” has arrived.', '/meeting/2']]]);
+	expect(importInHand.current).toBeUndefined();
+
+	void upload();
+	authStore.signIn({ access_token: tokenFor('bo') });
+	expect([texts(), importInHand.current]).toEqual([[], undefined]);
 });

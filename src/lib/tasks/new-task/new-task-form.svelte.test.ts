@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { flushSync } from 'svelte';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Project } from '../../organisation/project.ts';
 import type { Team } from '../../organisation/team.ts';
 import { deferred } from '../../testing.ts';
@@ -14,21 +15,31 @@ const requests = {
 			{ id: 3, team_id: 2 }
 		].map((project) => project as Project)
 	),
-	fetchTeams: vi.fn(async () => [{ id: 2, name: 'Design' } as Team]),
+	readTeams: vi.fn(async () => [{ id: 2, name: 'Design' } as Team]),
 	fetchAssignees: vi.fn(async (_teamId: number): Promise<Assignee[]> => [{ id: 9, name: 'Bo' }]),
 	createTask: vi.fn(async (_body: Record<string, unknown>) => created),
+	updateTask: vi.fn(async () => created),
 	assignTask: vi.fn(async () => ({ ...created, assigned_to_user_id: 9 }))
 };
 
 let form: NewTaskForm;
+let leave: () => void;
+
+function open() {
+	leave = $effect.root(() => void (form = new NewTaskForm(requests)));
+	flushSync();
+}
 
 beforeEach(async () => {
 	vi.clearAllMocks();
-	form = new NewTaskForm(requests);
+	sessionStorage.clear();
+	open();
 	form.loadChoices();
 	await vi.waitFor(() => expect(form.projects.data).toHaveLength(2));
 	form.fields.title = ' Call Ann ';
 });
+
+afterEach(() => leave());
 
 const sent = () => requests.createTask.mock.lastCall?.[0];
 
@@ -79,11 +90,27 @@ test('people of the team before are neither offered nor given the task', async (
 	expect(requests.assignTask).toHaveBeenCalledWith(7, 9);
 });
 
-test('a task that nobody could be given is handed over all the same', async () => {
+test('a task that nobody could be given is handed over all the same, and never made twice', async () => {
 	await form.loadMembers(2);
 	form.fields.assigneeId = 9;
 	requests.assignTask.mockRejectedValueOnce(new Error('Not in the team'));
 	expect(await form.create()).toEqual({ task: created, done: false });
 	expect(form.error).toBe('Task created, but assigning it failed: Not in the team');
 	expect(form.fields.title).toBe(' Call Ann ');
+	leave();
+	open();
+	await form.loadMembers(2);
+	expect(await form.create()).toMatchObject({ done: true });
+	expect(requests.createTask).toHaveBeenCalledOnce();
+	expect(requests.updateTask).toHaveBeenCalledWith(
+		7,
+		expect.objectContaining({ title: 'Call Ann' })
+	);
+});
+
+test('a task whose answer was lost may be there', async () => {
+	const lost = new DOMException('Timed out', 'TimeoutError');
+	requests.createTask.mockRejectedValueOnce(new Error('Please try again', { cause: lost }));
+	expect(await form.create()).toBeUndefined();
+	expect(form.error).toContain('have a look before you try again');
 });
