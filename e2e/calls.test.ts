@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test';
 import { addPerson, expect, headersOf, signIn, test, type TestPerson } from './test.ts';
 
-test.use({
-	permissions: ['microphone', 'camera']
-});
+const permissions = ['microphone', 'camera'];
+test.use({ permissions });
 
 /** Answers how to send requests in that person's name. */
 async function switchCallsOn(page: Page, person: TestPerson) {
@@ -13,6 +12,9 @@ async function switchCallsOn(page: Page, person: TestPerson) {
 	await send('PATCH', '/api/v1/users/me/experiments/calls', { enabled: true });
 	return send;
 }
+
+const know = (send: Awaited<ReturnType<typeof switchCallsOn>>, name: string, other: TestPerson) =>
+	send('POST', '/api/v1/contacts', { name, email: `${other.username}@quillora.test` });
 
 /** The page asks for news every few seconds; its clock jumps to the next time. */
 const askNow = (page: Page) => page.clock.fastForward(5000);
@@ -41,11 +43,7 @@ test('two people call each other, and the call survives what happens to it', asy
 }) => {
 	const bo = await addPerson(request, { first_name: 'Bo', last_name: 'Call' });
 	const asAnn = await switchCallsOn(ann, person);
-	await asAnn('POST', '/api/v1/contacts', {
-		name: 'Bo Call',
-		email: `${bo.username}@quillora.test`
-	});
-	const permissions = ['microphone', 'camera'];
+	await know(asAnn, 'Bo Call', bo);
 	const boPage = await browser.newPage({ permissions });
 	await switchCallsOn(boPage, bo);
 	await signIn(boPage, bo);
@@ -111,4 +109,84 @@ test('two people call each other, and the call survives what happens to it', asy
 	await expect(ann.locator('[data-call-screen]')).toHaveCount(0);
 	await boPage.close();
 	await laptop.close();
+});
+
+test('two people call each other at once, and one of them crashes', async ({
+	app: ann,
+	person,
+	browser,
+	request
+}) => {
+	// As long as the other side may be silent, and some
+	test.setTimeout(150_000);
+	const bo = await addPerson(request, { first_name: 'Bo', last_name: 'Call' });
+	const cy = await addPerson(request, { first_name: 'Cy', last_name: 'Third' });
+	await know(await switchCallsOn(ann, person), 'Bo Call', bo);
+	const bosBrowser = await browser.newContext({ permissions });
+	const boPage = await bosBrowser.newPage();
+	const asBo = await switchCallsOn(boPage, bo);
+	await know(asBo, 'Tess Ting', person);
+	await signIn(boPage, bo);
+	await Promise.all([ann, boPage].map(openContacts));
+	await Promise.all([
+		ann.getByRole('button', { name: 'Call Bo Call' }).click(),
+		boPage.getByRole('button', { name: 'Call Tess Ting' }).click()
+	]);
+	for (const page of [ann, boPage]) {
+		await askNow(page);
+		await expect(page.getByText(/· \d:\d\d/)).toBeVisible();
+		await expect.poll(() => soundIn(page), { timeout: 15_000 }).toBeGreaterThan(50);
+	}
+
+	const crash = await bosBrowser.newCDPSession(boPage);
+	const crashed = boPage.waitForEvent('crash');
+	void crash.send('Page.crash').catch(() => {});
+	await crashed;
+	await boPage.close();
+
+	// Only the tab with the call says who else calls
+	const annsOther = await ann.context().newPage();
+	await openContacts(annsOther);
+	const asCy = await switchCallsOn(ann, cy);
+	const contact = await (await know(asCy, 'Tess', person)).json();
+	await asCy('POST', '/api/v1/calls', { contact_id: contact.id, device_id: 'cy' });
+	await askNow(annsOther);
+	await askNow(ann);
+	await expect(ann.getByText('Cy Third is calling you')).toBeVisible();
+	await expect(annsOther.locator('[data-call-surface]')).toHaveCount(0);
+	await annsOther.close();
+
+	await expect(ann.getByText('The call failed.')).toBeVisible({ timeout: 75_000 });
+	await ann.getByRole('button', { name: 'Close' }).click();
+	const boAgain = await bosBrowser.newPage();
+	await openContacts(boAgain);
+	await ann.getByRole('button', { name: 'Call Bo Call' }).click();
+	await askNow(boAgain);
+	await expect(boAgain.getByText('Incoming call')).toBeVisible();
+	await bosBrowser.close();
+});
+
+test('a caller whose microphone is refused can try again', async ({
+	app: ann,
+	person,
+	request
+}) => {
+	const bo = await addPerson(request, { first_name: 'Bo', last_name: 'Call' });
+	await know(await switchCallsOn(ann, person), 'Bo Call', bo);
+	await ann.addInitScript(() => {
+		const { mediaDevices } = navigator;
+		const allowed = mediaDevices.getUserMedia;
+		mediaDevices.getUserMedia = async () => {
+			mediaDevices.getUserMedia = allowed;
+			throw new DOMException('Permission denied', 'NotAllowedError');
+		};
+	});
+	await openContacts(ann);
+	await ann.getByRole('button', { name: 'Call Bo Call' }).click();
+	await expect(ann.getByText('Your microphone is blocked.')).toBeVisible();
+	await expect(ann.getByText(/^Giving up in \d+s\./)).toBeVisible();
+	await ann.getByRole('button', { name: 'Retry' }).click();
+	await expect(ann.locator('[data-call-screen]')).toBeVisible();
+	await ann.getByRole('button', { name: 'Cancel call' }).click();
+	await expect(ann.locator('[data-call-screen]')).toHaveCount(0);
 });

@@ -65,6 +65,7 @@ test('a refused report keeps its text, and is thanked for once it is sent', asyn
 	await field.fill('  Bigger letters  ');
 	await field.press('Control+Enter');
 	await expect(sheet.getByRole('alert')).toHaveText('Could not send your feedback.');
+	await app.reload();
 	await expect(field).toHaveValue('  Bigger letters  ');
 
 	await app.unroute('**/api/v1/feedback');
@@ -75,6 +76,9 @@ test('a refused report keeps its text, and is thanked for once it is sent', asyn
 	expect(report.page_url).toMatch(/\/tasks\?token=$/);
 	await expect(app.getByText('Suggestion sent, thank you!')).toBeVisible();
 	await expect(sheet).toHaveCount(0);
+	await app.reload();
+	await app.getByRole('button', { name: 'Send feedback or report an issue' }).click();
+	await expect(field).toHaveValue('');
 });
 
 test('the banner says that the backend is away, until it is back', async ({ app }) => {
@@ -101,18 +105,27 @@ test('the banner says that the backend is away, until it is back', async ({ app 
 	await expect(banner).toHaveCount(0);
 });
 
-test('one question at a time: first notifications, later an experiment', async ({ app }) => {
+test('one question a day: first notifications, later an experiment', async ({ app }) => {
 	await app.evaluate(() => {
 		localStorage.removeItem('push_prompt_settled');
 		localStorage.removeItem('ql_dismissed_experiments');
 	});
 	await app.goto('/tasks');
 	const card = app.getByRole('region', { name: 'Let your phone ring when someone calls you' });
+	await expect(card).toBeVisible();
+	// It covers neither search nor heading
+	await searchBox(app).click();
+	await app.getByRole('heading', { name: 'Tasks' }).click();
 	await card.getByRole('button', { name: 'Not Now' }).click();
 	await expect(card).toHaveCount(0);
 
+	const offer = app.getByRole('button', { name: 'Try it' });
 	await app.reload();
-	await app.getByRole('button', { name: 'Try it' }).click();
+	await app.waitForTimeout(2500);
+	await expect(offer).toHaveCount(0);
+	await app.clock.setSystemTime(Date.now() + 86_400_000);
+	await app.reload();
+	await offer.click();
 	await expect(app).toHaveURL('/settings');
 	await expect(card).toHaveCount(0);
 	expect(await app.evaluate(() => localStorage.getItem('ql_dismissed_experiments'))).toBe(
@@ -155,5 +168,5 @@ test('a clicked notification is read, and opens its page', async ({ app, request
 		window.dispatchEvent(new CustomEvent('notification-clicked', { detail }));
 	}, id);
 	await expect(app).toHaveURL('/flow');
-	expect(await list()).toMatchObject([{ id, read: true }]);
+	await expect.poll(list).toMatchObject([{ id, read: true }]);
 });

@@ -22,6 +22,12 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 	await host.goto(`/meeting/${meeting_id}/live`);
 	await expect(host.getByText('Connected', { exact: true })).toBeVisible();
 	await expect(host.getByText('You’re the first here.')).toBeVisible();
+	// On a phone the app's bars would lie over the controls
+	const desktop = host.viewportSize()!;
+	await host.setViewportSize({ width: 390, height: 780 });
+	await host.getByRole('button', { name: 'Mute microphone' }).click();
+	await host.getByRole('button', { name: 'Unmute microphone' }).click();
+	await host.setViewportSize(desktop);
 
 	const guest = await browser.newPage({ permissions: ['microphone', 'camera'] });
 	// Links from before keep working

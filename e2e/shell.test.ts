@@ -94,6 +94,7 @@ test('an outside client is let in only after a yes', async ({ app }) => {
 
 test('the wide shell: library, new menu and its links', async ({ app }) => {
 	await app.goto('/projects');
+	await expect(app.getByRole('button', { name: 'Log out' })).toBeInViewport();
 	const library = app.getByRole('button', { name: 'Library' });
 	await expect(app.getByRole('link', { name: 'Projects' })).toBeVisible();
 	await library.click();
@@ -125,6 +126,8 @@ test.describe('on a phone', () => {
 		await app.goto('/now');
 		const tabs = app.locator('[data-mobile-nav]').getByRole('link');
 		await expect(tabs).toHaveText(['Now', 'Board', 'Flow', 'Search', 'Contacts']);
+		await app.getByRole('button', { name: 'Send feedback or report an issue' }).click();
+		await app.getByRole('button', { name: 'Cancel' }).click();
 		await app.getByRole('button', { name: 'Open menu' }).click();
 		await expect(app.locator('body')).toHaveCSS('overflow', 'hidden');
 		await app.getByRole('link', { name: 'Tasks' }).click();
@@ -141,6 +144,17 @@ test.describe('on a phone', () => {
 		await app.getByRole('button', { name: 'New Task' }).click();
 		await expect(app.getByRole('dialog', { name: 'New task' })).toBeVisible();
 	});
+});
+
+test('a title keeps its room beside many buttons', async ({ app }) => {
+	await app.goto('/projects');
+	await app.getByRole('link', { name: 'Holm Coffee website' }).click();
+	const title = app.getByRole('heading', { name: 'Holm Coffee website' });
+	await expect(app.getByRole('button', { name: 'New task' })).toBeVisible();
+	for (const width of [360, 700, 1030, 1280]) {
+		await app.setViewportSize({ width, height: 800 });
+		expect((await title.boundingBox())!.width, `at ${width} px`).toBeGreaterThan(250);
+	}
 });
 
 test('an address without a page says so, without asking for a sign-in', async ({ page }) => {

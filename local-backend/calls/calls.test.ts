@@ -98,14 +98,17 @@ test('a reloaded page finds its call again, a closed one ends it', async () => {
 	expect((await seenBy(ann)).status).toBe('ended');
 });
 
-test('a call that both have lost is over after a while', async () => {
-	const { ann, seenBy } = await talk();
-	for (let minute = 0; minute < 3; minute++) {
-		pass(55);
-		expect((await seenBy(ann)).status).toBe('accepted');
+test('a call that one side has lost fails after a minute', async () => {
+	const { ann, ben, seenBy } = await talk();
+	for (let minute = 0; minute < 2; minute++) {
+		pass(59);
+		for (const side of [ann, ben]) expect((await seenBy(side)).status).toBe('accepted');
 	}
-	pass(61);
-	expect((await ann.ask('GET', '/api/v1/calls/live')).body).toEqual([]);
+	pass(59);
+	expect((await seenBy(ann)).status).toBe('accepted');
+	pass(2);
+	expect((await seenBy(ann)).status).toBe('failed');
+	expect((await ben.ask('GET', '/api/v1/calls/live')).body).toEqual([]);
 });
 
 test('one device at a time carries the call', async () => {
@@ -130,8 +133,11 @@ test('one device at a time carries the call', async () => {
 	expect(await seenBy(ann)).toMatchObject({ status: 'accepted', active_device_id: 'ann-laptop' });
 });
 
-test('who calls back while it rings takes the call', async () => {
-	const { ann, ben, call, seenBy } = await ring();
+test('who calls back while it rings or runs takes the call', async () => {
+	// The server has run for longer than anybody in a call may be silent
+	pass(90);
+	const { ann, ben, call, seenBy, place } = await ring();
+	expect((await place()).body).toMatchObject({ id: call.id, status: 'ringing' });
 	const { body: contact } = await ben.ask('POST', '/api/v1/contacts', {
 		name: 'Ann',
 		email: ann.email
@@ -143,6 +149,7 @@ test('who calls back while it rings takes the call', async () => {
 		is_caller: false
 	});
 	expect((await seenBy(ann)).status).toBe('accepted');
+	expect((await place()).body).toMatchObject({ id: call.id, status: 'accepted', is_caller: true });
 });
 
 test('strangers stay outside, and so do people without an account', async () => {

@@ -27,12 +27,13 @@ export type CallRow = {
 const RING_MS = 30_000;
 /** How long a page may take to come back after a reload */
 const RETURN_MS = 20_000;
-/** Devices in a call ask for it every few seconds, so a call nobody asks for has lost both */
-const FORGOTTEN_MS = 60_000;
+/** A device in a call asks for it every few seconds: one that doesn't has crashed or lost the line */
+const SILENT_MS = 60_000;
 
 const table = new Table<CallRow>('calls');
 const startedAt = Date.now();
-const askedAt = new Map<number, number>();
+/** When each side of a call last asked for anything about it */
+const heardAt = new Map<string, number>();
 
 export const roomOf = (call: CallRow) => `call-${call.id}`;
 export const identityOf = (person: { id: number }) => `u${person.id}`;
@@ -50,12 +51,22 @@ function hasLeft(call: CallRow, { id, left_at }: Side): boolean {
 	return !mediaServer.isPresent(roomOf(call), identityOf({ id }));
 }
 
+const voiceOf = (call: CallRow, { id }: { id: number }) => `${call.id}:${id}`;
+
+const hear = (call: CallRow, person: Person) => heardAt.set(voiceOf(call, person), Date.now());
+
+function isSilent(call: CallRow, side: Side): boolean {
+	const since = Math.max(startedAt, Date.parse(call.answered_at!));
+	return Date.now() - (heardAt.get(voiceOf(call, side)) ?? since) > SILENT_MS;
+}
+
 /** What time alone has done to a call shows whenever somebody looks at it. */
 function settled(call: CallRow): CallRow {
 	if (call.status === 'ringing' && Date.now() - call.placed_at >= RING_MS) call.status = 'missed';
 	if (call.status !== 'accepted') return call;
-	const forgotten = Date.now() - (askedAt.get(call.id) ?? startedAt) > FORGOTTEN_MS;
-	if (forgotten || hasLeft(call, call.caller) || hasLeft(call, call.callee)) call.status = 'ended';
+	const sides = [call.caller, call.callee];
+	if (sides.some((side) => hasLeft(call, side))) call.status = 'ended';
+	else if (sides.some((side) => isSilent(call, side))) call.status = 'failed';
 	return call;
 }
 
@@ -82,18 +93,8 @@ export function callOf(person: Person, id: unknown): CallRow {
 	const call = table.get(Number(id));
 	if (!call || !isIn(person)(call)) return refuse(404, 'No such call');
 	settled(call);
-	askedAt.set(call.id, Date.now());
+	hear(call, person);
 	return call;
-}
-
-export function place(caller: Person, callee: Person, device: string): CallRow {
-	return table.add({
-		status: 'ringing',
-		caller: side(caller.id, device),
-		callee: side(callee.id, null),
-		placed_at: Date.now(),
-		answered_at: null
-	});
 }
 
 function setSide(call: CallRow, person: Person, change: Partial<Side>) {
@@ -126,6 +127,33 @@ export function enter(call: CallRow, person: Person, device: string, takeOver: b
 	if (call.status !== 'accepted') refuse(409, 'That call has already ended.');
 	if (!takeOver && hasMoved(call, person, device)) refuseMoved();
 	setSide(call, person, entersWith(device));
+}
+
+/**
+ * Calls somebody, or takes up what already rings or runs between the two: they may call each other at
+ * once, or call back after a crash that the other side hasn't noticed.
+ */
+export function place(caller: Person, callee: Person, device: string): CallRow {
+	const open = table
+		.list(isIn(caller))
+		.map(settled)
+		.find((call) => !isOver(call) && otherIn(call, caller).id === callee.id);
+	if (!open)
+		return table.add({
+			status: 'ringing',
+			caller: side(caller.id, device),
+			callee: side(callee.id, null),
+			placed_at: Date.now(),
+			answered_at: null
+		});
+	hear(open, caller);
+	if (open.status === 'accepted') enter(open, caller, device, true);
+	else if (open.callee.id === caller.id) answer(open, caller, device);
+	else {
+		open.placed_at = Date.now();
+		setSide(open, caller, entersWith(device));
+	}
+	return open;
 }
 
 const failures = ['media_setup_failed', 'reconnect_failed'];

@@ -4,7 +4,7 @@ import type { Call } from '../../src/lib/calls/call.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { contactOf, linkedUserId } from '../organisation/contacts.ts';
 import { bodyOf, refuse } from '../request.ts';
-import { fullName, people } from '../world.ts';
+import { fullName, people, type Person } from '../world.ts';
 import { keepContact, knownName, suggestionFor } from './acquaintance.ts';
 import {
 	answer,
@@ -25,9 +25,10 @@ import { jitsi } from './jitsi.ts';
 import { liveRooms } from './live-rooms.ts';
 import { inviteTo, media } from './media.ts';
 
-/** How recently somebody must have asked for incoming calls to count as having heard the ring */
+/** How recently somebody must have asked for calls to count as having heard the ring */
 const LISTENING_MS = 10_000;
 const listenedAt = new Map<number, number>();
+const listens = ({ id }: Person) => Date.now() - (listenedAt.get(id) ?? 0) < LISTENING_MS;
 
 const device = v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(100));
 const fromDevice = v.object({ device_id: device });
@@ -57,15 +58,9 @@ calls.post('/api/v1/calls', signedIn, async (c) => {
 	const callee = people.get(linkedUserId(contact) ?? 0);
 	if (!callee)
 		return refuse(422, `${contact.name} isn't on Quillora yet, so you can't call them here.`);
-	// Two people who call each other at once would both hear it ring until they gave up
-	const theirs = callsOf(person, 'ringing').find(({ caller }) => caller.id === callee.id);
-	if (theirs) {
-		answer(theirs, person, wanted.device_id);
-		return c.json(withRoom(c, theirs));
-	}
-	const call = place(person, callee, wanted.device_id);
-	const listens = Date.now() - (listenedAt.get(callee.id) ?? 0) < LISTENING_MS;
-	return c.json({ ...withRoom(c, call), rang_devices: listens ? 1 : 0 }, 201);
+	const call = withRoom(c, place(person, callee, wanted.device_id));
+	if (call.status === 'ringing') call.rang_devices = listens(callee) ? 1 : 0;
+	return c.json(call, 201);
 });
 
 calls.get('/api/v1/calls/incoming', signedIn, (c) => {
@@ -79,7 +74,12 @@ calls.get('/api/v1/calls/live', signedIn, (c) =>
 	c.json(callsOf(c.get('person'), 'accepted').map((call) => recordFor(c, call)))
 );
 
-const named = (c: Context<Signed>) => callOf(c.get('person'), c.req.param('id'));
+function named(c: Context<Signed>) {
+	const person = c.get('person');
+	// Whoever is in a call hears of the next one right after it
+	listenedAt.set(person.id, Date.now());
+	return callOf(person, c.req.param('id'));
+}
 
 calls.get('/api/v1/calls/:id', signedIn, (c) => c.json(recordFor(c, named(c))));
 

@@ -120,7 +120,11 @@ const splitBody = v.object({
 commits.post('/api/v1/atoms/:id/split', signedIn, async (c) => {
 	const atom = ownAtom(c);
 	const { tags, archive_original } = await bodyOf(c, splitBody);
-	const tasks = tasksIn(atom.content || atom.title).map((title) => makeTask(atom, { title, tags }));
+	// Who asks again hasn't heard the first answer
+	const made = atom.status === 'archived' ? tasksOf(atom) : [];
+	const tasks = made.length
+		? made
+		: tasksIn(atom.content || atom.title).map((title) => makeTask(atom, { title, tags }));
 	if (archive_original) {
 		atom.status = 'archived';
 		atom.updated_at = new Date().toISOString();

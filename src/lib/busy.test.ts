@@ -54,6 +54,7 @@ test.each([
 test.each([
 	['recording', true],
 	['upload', true],
+	['chosen files', true],
 	['typed text', false]
 ])('the browser asks before somebody leaves a %s: %s', (work, asked) => {
 	const release = holdReload(work);

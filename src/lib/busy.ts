@@ -14,7 +14,7 @@ declare global {
 /** A flag that old was forgotten by its call. */
 const MAX_CALL_HOLD_MS = 6 * 60 * 60 * 1000;
 /** Lost for good with the page, so the browser asks before anybody leaves it. */
-const irreplaceable = ['recording', 'upload'];
+const irreplaceable = ['recording', 'upload', 'chosen files'];
 
 const holds = new Map<symbol, string>();
 let renewalPending = false;
@@ -30,10 +30,12 @@ function noteHolds() {
 
 /**
  * Holds back automatic reloads until the returned function is called: once the work is safe, since
- * the page may go right after. For a "recording" or an "upload" the browser also asks before the
- * user leaves.
+ * the page may go right after. For a "recording", an "upload" or "chosen files", which wait to be
+ * sent and which no form brings back, the browser also asks before the user leaves.
  */
-export function holdReload(reason: 'recording' | 'upload' | (string & {})): () => void {
+export function holdReload(
+	reason: 'recording' | 'upload' | 'chosen files' | (string & {})
+): () => void {
 	const hold = Symbol(reason);
 	holds.set(hold, reason);
 	noteHolds();

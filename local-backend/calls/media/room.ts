@@ -12,6 +12,8 @@ import {
 import { newId, type Participant } from './participant.ts';
 
 const SPEAKERS_EVERY_MS = 300;
+/** Clients ping every few seconds; one that is silent for so long is gone */
+export const PING_TIMEOUT_SECONDS = 15;
 
 export class MediaRoom {
 	readonly people = new Set<Participant>();
@@ -46,7 +48,7 @@ export class MediaRoom {
 				serverInfo: { version: '1.8.0', protocol: 15 },
 				subscriberPrimary: false,
 				pingInterval: 5,
-				pingTimeout: 15
+				pingTimeout: PING_TIMEOUT_SECONDS
 			})
 		);
 		this.tellOthers(one);

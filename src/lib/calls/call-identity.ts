@@ -1,3 +1,4 @@
+import { aside } from '../api/aside.ts';
 import { apiClient } from '../api/json.ts';
 import { path } from '../api/path.ts';
 import { detailOf } from '../api/refusal.ts';
@@ -54,8 +55,8 @@ export async function searchCallIdentities(query: string): Promise<CallIdentityO
 	const wanted = term.toLowerCase();
 	const [contacts, teams] = await Promise.all([
 		// Without them a name can be used all the same
-		fetchContacts({ limit: 20, q: term }).catch(() => []),
-		fetchTeams()
+		aside(fetchContacts({ limit: 20, q: term }), []),
+		aside(fetchTeams(), [])
 	]);
 
 	const options: CallIdentityOption[] = contacts.map(({ id, name, linked_user_id }) => ({

@@ -28,7 +28,9 @@ import {
 	setCallRelayOnly
 } from './device.ts';
 import { disconnectText, DUPLICATE_IDENTITY, joinFailureText } from './media/disconnect.ts';
+import { createMediaGiveUpController } from './give-up.svelte.ts';
 import { IncomingCalls, UNSUPPORTED_BACKOFF_MS } from './incoming-calls.svelte.ts';
+import { claimCall } from './other-tabs.ts';
 import { installFreezeGuard, isFreezeGuardInstalled, lastResumeAt } from './page-lifecycle.ts';
 import { runReconnectLoop, type RejoinResult } from './reconnect.ts';
 import { ring } from './ring.svelte.ts';
@@ -86,6 +88,11 @@ export class CallService {
 
 	readonly media: CallMedia;
 	readonly incoming: IncomingCalls;
+	/** Ends a call that has no sound on this side, unless the user tries again in time */
+	readonly giveUp = createMediaGiveUpController({
+		probe: () => this.#requests.takesReasons(),
+		hangUp: (reason) => this.hangUp(reason)
+	});
 
 	#requests: CallRequests;
 	#watch: CallWatch;
@@ -99,6 +106,7 @@ export class CallService {
 	#reported = new Set<number>();
 	#stateUnsupportedAt = -Infinity;
 	#switchRetry: ReturnType<typeof setTimeout> | undefined;
+	#unclaim: (() => void) | undefined;
 
 	constructor(
 		requests: CallRequests = callRequests,
@@ -134,6 +142,12 @@ export class CallService {
 		return this.#call?.status === 'ringing' && !this.#call.is_caller;
 	}
 
+	/** Somebody else who calls during this call */
+	get waitingCall() {
+		const isNew = ({ id }: Call) => id !== this.#call?.id && !this.#reported.has(id);
+		return this.#call && this.incoming.ringing.find(isNew);
+	}
+
 	get #isOccupied() {
 		return !!this.#call || this.#asking > 0;
 	}
@@ -157,6 +171,12 @@ export class CallService {
 		const was = !!this.#call;
 		this.#call = call;
 		if (call) this.#token = authStore.token;
+		// Every tab may ring; once one has the call, the others keep still
+		if (call && !this.isRinging) this.#unclaim ??= claimCall();
+		else {
+			this.#unclaim?.();
+			this.#unclaim = undefined;
+		}
 		if (was === !!call) return;
 		window.__qlCallActive = !!call;
 		window.__qlCallActiveSince = call ? Date.now() : 0;
@@ -214,10 +234,10 @@ export class CallService {
 	 * with the join's own failure when only sound is missing.
 	 */
 	answerCall = async (id: number): Promise<void> => {
-		// Picked up on the phone's own screen, in the middle of another
-		if (this.#call && this.#call.id !== id) await this.hangUp();
+		if (this.#call && this.#call.id !== id) await this.#makeWayFor(id);
 		const ringing = this.#call;
 		this.#clearNotices();
+		this.giveUp.attemptStarted();
 		const isCurrent = this.#begin();
 		let answer: Call;
 		try {
@@ -233,10 +253,32 @@ export class CallService {
 		await this.#joinUnlessLeft(answer);
 	};
 
+	/** Picked up on the phone's own screen in the middle of another, which ends only for one to be had. */
+	async #makeWayFor(id: number) {
+		const next = await this.#requests.read(id).catch((error) => {
+			throw new CallSignallingError(error);
+		});
+		if (next.status !== 'ringing')
+			throw new CallSignallingError(new Error('That call has already ended.'));
+		if (this.#call?.id !== id) await this.hangUp();
+	}
+
+	/** Tries once more to get sound into the call. */
+	retryMedia = async (): Promise<void> => {
+		const call = this.#call;
+		if (!call) return;
+		if (!call.is_caller) return this.answerCall(call.id);
+		if (call.status === 'accepted') return this.transferCallHere(call.id, 'reconnect');
+		this.callError = this.callFailure = null;
+		this.giveUp.attemptStarted();
+		await this.#joinUnlessLeft(call);
+	};
+
 	/** Continues a call here that another device has, or that this tab had before a reload. */
 	transferCallHere = async (id: number, mode: MicrophoneHeir = 'handoff'): Promise<void> => {
 		const offered = this.incoming.liveElsewhere ?? this.incoming.resumeOffer;
 		this.#clearNotices();
+		this.giveUp.attemptStarted();
 		const isCurrent = this.#begin();
 		let call: Call;
 		try {
@@ -244,6 +286,7 @@ export class CallService {
 		} catch (error) {
 			if (!isCurrent()) return;
 			this.#recordFailure('answer', error, { id });
+			if (this.#call) void this.giveUp.mediaJoinFailed();
 			throw error;
 		}
 		if (!isCurrent()) return;
@@ -285,11 +328,16 @@ export class CallService {
 		this.#setCall(call);
 		this.#watch.start(call.id);
 		const result = await this.#rejoin(call, isCurrent);
-		if (result === 'ended' && isCurrent()) {
+		if (result === 'joined') return true;
+		if (!isCurrent()) return false;
+		if (result === 'ended') {
 			this.#watch.stop();
 			this.#setCall(null);
+		} else {
+			this.callError ??= joinFailureText(null);
+			void this.giveUp.mediaJoinFailed();
 		}
-		return result === 'joined';
+		return false;
 	}
 
 	// The media room
@@ -297,6 +345,7 @@ export class CallService {
 	async #join(call: Call, options?: Parameters<CallMedia['join']>[1]) {
 		try {
 			await this.media.join(call, options);
+			this.giveUp.attemptSucceeded();
 		} catch (error) {
 			if (!(error instanceof CallJoinCancelled)) {
 				this.callError = joinFailureText(error);
@@ -311,7 +360,9 @@ export class CallService {
 		try {
 			await this.#join(call, options);
 		} catch (error) {
-			if (!(error instanceof CallJoinCancelled)) throw error;
+			if (error instanceof CallJoinCancelled) return;
+			void this.giveUp.mediaJoinFailed();
+			throw error;
 		}
 	}
 
@@ -337,8 +388,6 @@ export class CallService {
 			await this.#join(call, { rejoin: true, inherit: 'reconnect' });
 			return 'joined';
 		} catch {
-			// The next attempt comes by itself
-			if (stillWanted()) this.callError = null;
 			return 'failed';
 		}
 	}
@@ -349,7 +398,12 @@ export class CallService {
 		this.reconnecting = true;
 		const stillWanted = () => isCurrent() && this.#call?.status === 'accepted';
 		await runReconnectLoop({
-			attempt: () => this.#rejoin(call, stillWanted),
+			attempt: async () => {
+				const result = await this.#rejoin(call, stillWanted);
+				// The next attempt comes by itself
+				if (result === 'failed' && stillWanted()) this.callError = null;
+				return result;
+			},
 			stillWanted,
 			giveUp: () => {
 				const ended = this.hangUp('reconnect_failed');
@@ -446,6 +500,7 @@ export class CallService {
 		this.#begin();
 		this.#watch.stop();
 		void this.media.leave();
+		this.giveUp.reset();
 		this.reconnecting = false;
 		clearResumeRecord();
 		this.#setCall(null);

@@ -2,6 +2,7 @@ import { poll } from '../poll.ts';
 import { isActiveElsewhere, type Call } from './call.ts';
 import { isUnsupported, type CallRequests } from './call-requests.ts';
 import { getDeviceId } from './device.ts';
+import { isCallInOtherTab } from './other-tabs.ts';
 import { resumeDecision, takeResumeRecord } from './resume.ts';
 
 const INTERVAL_MS = 4000;
@@ -23,6 +24,8 @@ export class IncomingCalls {
 	liveElsewhere = $state.raw<Call | null>(null);
 	/** The call that this tab had before a reload, for the user to take back */
 	resumeOffer = $state.raw<Call | null>(null);
+	/** What rings for this user, the call that is up here included */
+	ringing = $state.raw<Call[]>([]);
 	#requests: CallRequests;
 	#host: Host;
 	#stop: (() => void) | undefined;
@@ -42,6 +45,7 @@ export class IncomingCalls {
 	stop = () => {
 		this.#stop?.();
 		this.#stop = undefined;
+		this.ringing = [];
 		this.clearOffers();
 	};
 
@@ -50,12 +54,19 @@ export class IncomingCalls {
 	}
 
 	async #look() {
-		if (this.#host.isOccupied()) return this.clearOffers();
 		const hasChanged = this.#host.watchChanges();
+		const isOccupied = this.#host.isOccupied();
+		if (isOccupied || (await isCallInOtherTab())) {
+			this.clearOffers();
+			// Only the tab with the call says who else calls
+			this.ringing = isOccupied ? await this.#requests.incoming() : [];
+			return;
+		}
 		await Promise.all([
 			this.#lookElsewhere(hasChanged),
-			this.#requests.incoming().then(([call]) => {
-				if (call && !hasChanged()) this.#host.ring(call);
+			this.#requests.incoming().then((calls) => {
+				this.ringing = calls;
+				if (calls[0] && !hasChanged()) this.#host.ring(calls[0]);
 			})
 		]);
 	}

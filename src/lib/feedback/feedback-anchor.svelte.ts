@@ -17,6 +17,11 @@ export function registerFeedbackAnchor(): () => void {
 	};
 }
 
+const pagesWithoutButton = ['/onboarding', '/guest', '/call-diagnostic', '/jitsi'];
+
+export const hasFeedbackButton = (path: string) =>
+	!pagesWithoutButton.some((start) => path.startsWith(start));
+
 export function openFeedback(kind: FeedbackKind = 'issue') {
 	window.dispatchEvent(new CustomEvent('open-feedback', { detail: { kind } }));
 }

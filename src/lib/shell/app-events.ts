@@ -32,10 +32,10 @@ async function showNewAtoms() {
 	void flowStore.loadAtoms();
 }
 
-async function openNotification(event: Event) {
+function openNotification(event: Event) {
 	const { notification_id, url } = (event as CustomEvent).detail;
-	if (notification_id) await markNotificationRead(Number(notification_id));
-	if (url && url !== location.pathname + location.search) await openPage(url);
+	if (notification_id) void markNotificationRead(Number(notification_id));
+	if (url && url !== location.pathname + location.search) void openPage(url);
 }
 
 function logDismissal(event: Event) {

@@ -1,4 +1,4 @@
-type Failure = { message: string; retry: () => void };
+type Failure = { message: string; retry?: () => void };
 
 /** What became of the latest step that somebody took on a page. */
 export class StepReport {
@@ -7,11 +7,12 @@ export class StepReport {
 	#displayMs: number;
 	#timer?: ReturnType<typeof setTimeout>;
 
+	/** `Infinity`: a success stays until the next step. */
 	constructor(displayMs: number) {
 		this.#displayMs = displayMs;
 	}
 
-	/** The latest success; it goes by itself */
+	/** The latest success */
 	get status() {
 		return this.#status;
 	}
@@ -21,13 +22,13 @@ export class StepReport {
 		return this.#failure;
 	}
 
-	succeed(status: string) {
+	succeed(status: string, displayMs = this.#displayMs) {
 		this.clear();
 		this.#status = status;
-		this.#timer = setTimeout(() => (this.#status = ''), this.#displayMs);
+		if (displayMs < Infinity) this.#timer = setTimeout(() => (this.#status = ''), displayMs);
 	}
 
-	fail(message: string, retry: () => void) {
+	fail(message: string, retry?: () => void) {
 		this.clear();
 		this.#failure = { message, retry };
 	}

@@ -4,7 +4,7 @@ const ring = 'focus-visible:outline-2 focus-visible:outline-offset-2 focus-visib
 
 export const typography = {
 	pageTitle: 'text-[2rem] leading-normal font-semibold tracking-tight text-primary',
-	subtitle: 'mt-2 max-w-2xl text-xl leading-normal text-muted',
+	subtitle: 'mt-2 max-w-2xl text-base leading-normal text-muted sm:text-xl',
 	sectionTitle: 'text-xl leading-normal font-semibold text-primary',
 	cardTitle: 'text-base leading-normal font-semibold text-primary',
 	body: 'text-sm leading-normal text-secondary',

@@ -1,9 +1,6 @@
-import { untrack } from 'svelte';
 import { messageOf } from '../../api/refusal.ts';
 import { callElapsedSeconds, formatClock, notReachableNoticeDue, type Call } from '../call.ts';
 import { CallSignallingError, type CallService } from '../call-service.svelte.ts';
-import { createMediaGiveUpController } from '../give-up.svelte.ts';
-import { supportsHangupReason } from '../hangup-reasons.ts';
 import { ring } from '../ring.svelte.ts';
 
 const CONTROLS_AUTO_HIDE_MS = 3000;
@@ -15,7 +12,6 @@ export class DockState {
 	busy = $state(false);
 	minimised = $state(false);
 	controlsHidden = $state(false);
-	readonly giveUp;
 	#service: CallService;
 	/** Calls that the phone's own call screen is ringing for */
 	#nativeRings: () => ReadonlySet<number>;
@@ -37,10 +33,6 @@ export class DockState {
 	constructor(service: CallService, nativeRings: () => ReadonlySet<number>) {
 		this.#service = service;
 		this.#nativeRings = nativeRings;
-		this.giveUp = createMediaGiveUpController({
-			probe: supportsHangupReason,
-			hangUp: service.hangUp
-		});
 	}
 
 	get #call() {
@@ -53,7 +45,7 @@ export class DockState {
 		return this.#service.isRinging;
 	}
 	get mediaFailed() {
-		return this.giveUp.state.mediaFailed;
+		return this.#service.giveUp.state.mediaFailed;
 	}
 	get #isFine() {
 		return !this.mediaFailed && !this.#service.callError;
@@ -112,12 +104,8 @@ export class DockState {
 			void this.mayHideControls;
 			this.showControls();
 		});
-		$effect(() => {
-			if (!this.#call) untrack(this.giveUp.reset);
-		});
 		$effect(() => () => {
 			ring.stop();
-			this.giveUp.reset();
 			clearTimeout(this.#hideTimer);
 		});
 	}
@@ -161,32 +149,21 @@ export class DockState {
 		}
 	}
 
+	/** Answers, or tries once more to get sound into a call that has none here. */
 	answer = () =>
 		this.#during(async () => {
 			const call = this.#call;
 			if (!call) return;
 			ring.retry();
-			this.giveUp.attemptStarted();
 			try {
-				await this.#service.answerCall(call.id);
-				this.giveUp.attemptSucceeded();
+				await this.#service.retryMedia();
 			} catch (error) {
 				// Ended meanwhile: its troubles are over
 				if (this.#call?.id !== call.id) return;
 				this.#service.callError ??= messageOf(error, 'Could not answer');
-				if (!(error instanceof CallSignallingError)) return void this.giveUp.mediaJoinFailed();
-				this.giveUp.reset();
-				await this.#service.hangUp();
+				if (error instanceof CallSignallingError) await this.#service.hangUp();
 			}
 		});
-
-	end = async () => {
-		this.giveUp.reset();
-		await this.#service.hangUp();
-	};
-
-	/** Also in the middle of another try, which may be waiting for the browser's question */
-	giveUpCall = () => this.giveUp.giveUp();
 
 	continueHere = (id: number, mine: boolean) =>
 		this.#during(async () => {
