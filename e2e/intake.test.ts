@@ -32,7 +32,8 @@ async function meetingsNamed(
 }
 
 async function choose(app: Page, source: string, team?: { index: number }) {
-	await app.goto('/new-meeting');
+	if (new URL(app.url()).pathname !== '/meetings/timeline') await app.goto('/new-meeting');
+	else await app.getByRole('link', { name: 'Add meeting' }).click();
 	await app.getByRole('button', { name: source }).click();
 	if (team) await app.getByLabel('Team (optional)').selectOption(team);
 	await app.getByRole('button', { name: 'Next step' }).click();
@@ -92,6 +93,67 @@ test('of three files the refused one alone is sent again', async ({ app, person,
 	expect(await meetingsNamed(request, person, 'Trio')).toHaveLength(3);
 });
 
+test('an import goes on around the app and over a broken line, and arrives once', async ({
+	app,
+	context,
+	person,
+	request
+}) => {
+	await choose(app, 'Import file');
+	const buffer = Buffer.alloc(10 * 1024 * 1024, 'talk');
+	await app
+		.locator('input[type=file]')
+		.setInputFiles({ name: 'long-talk.mp4', mimeType: 'video/mp4', buffer });
+	await start(app);
+	await expect(app.getByLabel('Meeting title')).toHaveValue('Long talk');
+	const line = await context.newCDPSession(app);
+	await line.send('Network.emulateNetworkConditions', {
+		offline: false,
+		latency: 20,
+		downloadThroughput: -1,
+		uploadThroughput: 2_000_000
+	});
+	const firstPart = app.waitForResponse('**/upload-chunked*');
+	await app.getByRole('button', { name: 'Continue' }).click();
+	await app.getByRole('link', { name: 'Go on in the background' }).click();
+	await expect(app.getByText('“long-talk.mp4” is still on its way.')).toBeVisible();
+	await firstPart;
+	await context.setOffline(true);
+	await app.getByRole('link', { name: 'Show', exact: true }).click();
+	await expect(app.getByText('Waiting for your internet connection.')).toBeVisible();
+	await app.getByRole('link', { name: 'Go on in the background' }).click();
+	await context.setOffline(false);
+	await expect(app.getByText('“long-talk.mp4” has arrived.')).toBeVisible({ timeout: 30_000 });
+	await app.getByRole('link', { name: 'Open', exact: true }).click();
+	await expect(app.getByRole('heading', { name: 'Long talk' })).toBeVisible();
+	expect(await meetingsNamed(request, person, 'Long talk')).toHaveLength(1);
+});
+
+test('a running recording is left only on purpose, and waits on the device', async ({ app }) => {
+	await app.goto('/meetings/timeline');
+	await choose(app, 'Record local meeting');
+	await app.getByRole('checkbox', { name: 'Voice' }).click();
+	await app.getByRole('button', { name: 'Start Recording' }).click();
+	await expect(app.getByRole('timer')).toHaveText('00:00:02');
+	const question = app.getByRole('dialog', { name: 'Leave your recording?' });
+	const leave = [
+		() => app.goBack(),
+		() => app.getByRole('link', { name: 'Flow', exact: true }).click(),
+		() => app.getByRole('button', { name: 'Step 2 Settings' }).click()
+	];
+	for (const way of leave) {
+		await way();
+		await expect(question).toBeVisible();
+		await question.getByRole('button', { name: 'Cancel' }).click();
+		await expect(app.getByText('Recording in Progress')).toBeVisible();
+	}
+	await leave[2]!();
+	await question.getByRole('button', { name: 'Stop and leave' }).click();
+	await expect(app.getByRole('heading', { name: 'Configure meeting' })).toBeVisible();
+	await app.getByRole('link', { name: 'Show', exact: true }).click();
+	await expect(app.getByText('Ready to process')).toBeVisible();
+});
+
 test('a recording survives a reload in its middle', async ({ app, person, request }) => {
 	await choose(app, 'Record local meeting');
 	await app.getByRole('checkbox', { name: 'Voice' }).click();
@@ -122,14 +184,26 @@ test('a recording survives a reload in its middle', async ({ app, person, reques
 	await expect(app.getByText('Ready to process')).toHaveCount(0);
 });
 
-test('notes that are a meeting by now are not offered again', async ({ app }) => {
+test('notes that are a meeting by now are not offered again', async ({ app, person, request }) => {
 	await choose(app, 'Manual notes');
 	await app.getByLabel('Add text').fill('We met');
 	await app.reload();
 	await choose(app, 'Manual notes');
 	await expect(app.getByLabel('Add text')).toHaveValue('We met');
+	// It arrives, but the answer gets lost
+	await app.route(
+		'**/media/upload',
+		async (route) => {
+			await route.fetch();
+			await route.abort();
+		},
+		{ times: 1 }
+	);
+	await start(app);
+	await expect(app.getByRole('alert')).toBeVisible();
 	await start(app);
 	await expect(app).toHaveURL(/\/meeting\/\d+$/);
+	expect(await meetingsNamed(request, person, 'Manual Notes')).toHaveLength(1);
 	await choose(app, 'Manual notes');
 	await expect(app.getByLabel('Add text')).toHaveValue('');
 });
@@ -156,17 +230,44 @@ test('a phone without a network sends its recording later, once and to its team'
 	expect(meetings).toMatchObject([{ team_id: expect.any(Number) }]);
 });
 
-test('an online meeting leads to its live room', async ({ app }) => {
+test('a tag that was half typed is there after a reload, and gone once it is added', async ({
+	app
+}) => {
+	const openTags = async () => {
+		await app.goto('/new-meeting');
+		await app.getByRole('button', { name: 'Manual notes' }).click();
+	};
+	const value = app.getByLabel('Value');
+	await openTags();
+	await app.getByRole('button', { name: 'Add tag' }).click();
+	await app.getByLabel('Key', { exact: true }).selectOption('client');
+	await value.fill(' lighthouse ');
+	await openTags();
+	await expect(value).toHaveValue(' lighthouse ');
+	await value.press('Enter');
+	await expect(app.getByText('client:lighthouse', { exact: true })).toBeVisible();
+	await openTags();
+	await app.getByRole('button', { name: 'Add tag' }).click();
+	await expect(value).toHaveValue('');
+});
+
+test('an online meeting leads to its live room', async ({ app, person, request }) => {
 	await choose(app, 'Record online meeting');
-	await app.getByLabel('Meeting name').fill('Weekly');
-	await app.route('**/api/v1/meetings/*/live', (route) => route.fulfill({ status: 503 }), {
-		times: 1
-	});
+	await app.getByLabel('Meeting name').fill('Lighthouse');
+	await app.route(
+		/\/api\/v1\/meetings\/$/,
+		async (route) => {
+			await route.fetch();
+			await route.abort();
+		},
+		{ times: 1 }
+	);
 	await app.keyboard.press('Enter');
 	await expect(app.getByRole('alert')).toBeVisible();
 	await app.getByRole('button', { name: 'Create Meeting' }).click();
 	await expect(app.getByRole('heading', { name: 'Meeting Ready' })).toBeVisible();
 	await expect(app.getByText(/\/meeting\/\d+\/live$/)).toBeVisible();
+	expect(await meetingsNamed(request, person, 'Lighthouse')).toHaveLength(1);
 	await app.getByRole('button', { name: 'Join Meeting' }).click();
 	await expect(app).toHaveURL(/\/meeting\/\d+\/live$/);
 });

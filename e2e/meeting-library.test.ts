@@ -117,3 +117,25 @@ test('a meeting is found in its folder', async ({ app }) => {
 	await expect(app).toHaveURL(/\?team=\d+$/);
 	await expect(folders.getByRole('button', { name: 'Client work Meetings' })).toBeVisible();
 });
+
+test('an odd record and a silent folder leave the others alone', async ({ app }) => {
+	await app.route('**/meetings/timeline?*', async (route) => {
+		const answer = await route.fetch();
+		const page = await answer.json();
+		page.meetings.unshift(null, {}, { id: 7_000_001, name: 5, date: 5, tags: { client: 'acme' } });
+		await route.fulfill({ json: page });
+	});
+	await app.route('**/meetings/?folder_id=*', async (route) => {
+		const answer = await route.fetch();
+		if (!(await answer.text()).includes('Weekly round')) await route.fulfill({ response: answer });
+	});
+	await app.goto('/meetings/timeline');
+	await expect(app.getByRole('link', { name: 'Open Paper samples' })).toBeVisible();
+	await app.getByRole('link', { name: 'Folders' }).click();
+	const folders = app.getByRole('navigation', { name: 'Folders', exact: true });
+	await folders.getByRole('button', { name: 'Team rounds' }).click();
+	await expect(app.getByLabel('Loading meetings')).toBeVisible();
+	await folders.getByRole('button', { name: 'Clients' }).click();
+	await folders.getByRole('button', { name: 'Weber Print' }).click();
+	await expect(app.getByRole('link', { name: 'Open Getting to know' })).toBeVisible();
+});

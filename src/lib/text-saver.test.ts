@@ -145,6 +145,14 @@ test('whoever needs the stored text waits until it is safe, or hears that it isn
 	expect([await settling, saver.saving.error]).toEqual([false, 'Could not save.']);
 });
 
+test('a text that was taken over during a save is the stored one', async () => {
+	const saver = open('a');
+	void saver.save();
+	saver.replace('theirs');
+	await sent[0]!.answer(true);
+	expect([saver.text, saver.isUnsaved, isReloadHeld()]).toEqual(['theirs', false, false]);
+});
+
 test('what shouldn’t be saved alone waits for its writer', async () => {
 	const saver = open('a', { savesAlone: (text: string) => !!text.trim() });
 	saver.type('');

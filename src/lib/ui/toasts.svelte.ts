@@ -6,6 +6,8 @@ export type Toast = {
 	type: ToastType;
 	/** Milliseconds until the toast goes by itself; 0 keeps it until it is dismissed */
 	duration: number;
+	/** Leads to what the message is about */
+	link?: { href: string; label: string };
 };
 
 class ToastStore {
@@ -18,9 +20,9 @@ class ToastStore {
 	}
 
 	/** Shows a message and gives back its id, for `remove`. */
-	add(message: string, type: ToastType = 'info', duration = 5000): number {
+	add(message: string, type: ToastType = 'info', duration = 5000, link?: Toast['link']): number {
 		const id = ++this.#lastId;
-		this.#toasts = [...this.#toasts, { id, message, type, duration }];
+		this.#toasts = [...this.#toasts, { id, message, type, duration, link }];
 		if (duration > 0) setTimeout(() => this.remove(id), duration);
 		return id;
 	}

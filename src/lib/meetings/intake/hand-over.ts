@@ -5,6 +5,9 @@ import type { MediaUploadResult } from './media-upload.ts';
 /** What the latest upload was made from. */
 export type UploadSource = 'import' | 'record' | 'notes' | 'youtube';
 
+/** Opens a source of new meetings with what waits there. */
+export const intakePage = (source: 'import' | 'record-local') => `/new-meeting?source=${source}`;
+
 /** Forgets the last upload, since the processing page would follow it. */
 export function beginHandOver(source: UploadSource) {
 	local.remove('lastDocumentId');
@@ -12,10 +15,14 @@ export function beginHandOver(source: UploadSource) {
 	local.set('processingType', source);
 }
 
+/** Names the meeting that an upload has become. */
+export const uploadKey = ({ meeting_id, document_id, uuid }: MediaUploadResult) =>
+	meeting_id || document_id || uuid;
+
 /** Remembers an upload for the processing page, and answers the page that shows its meeting. */
-export function handOver({ meeting_id, document_id, uuid }: MediaUploadResult): string {
-	if (document_id) local.set('lastDocumentId', String(document_id));
-	const id = meeting_id || document_id || uuid;
+export function handOver(result: MediaUploadResult): string {
+	if (result.document_id) local.set('lastDocumentId', String(result.document_id));
+	const id = uploadKey(result);
 	return id ? path`/meeting/${id}` : '/meeting-card';
 }
 

@@ -35,9 +35,19 @@ export const isDone = (status: number) => status === 200 || status === 201;
 export const resultOf = (answer: Response): Promise<MediaUploadResult> =>
 	answer.json().catch(() => ({}));
 
+/** Longer ones would make an address that servers refuse; some letters take nine there. */
+const MOST_LETTERS = 400;
+
+export const fitAddress = (text: string) => [...text].slice(0, MOST_LETTERS).join('');
+
 /** Where the parts of one file go. The backend knows the file by this address. */
-export const chunkedUploadUrl = (filename: string, about: AboutMedia) =>
-	apiUrl(`/api/v1/media/upload-chunked${query({ filename, ...about })}`);
+export function chunkedUploadUrl(
+	filename: string,
+	{ title, description, ...about }: AboutMedia & { title: string; description: string }
+) {
+	const texts = { title: fitAddress(title), description: fitAddress(description) };
+	return apiUrl(`/api/v1/media/upload-chunked${query({ filename, ...texts, ...about })}`);
+}
 
 type Chunk = { bytes: Blob | Uint8Array<ArrayBuffer>; first: number; total: number };
 

@@ -3,24 +3,22 @@ import { listIn } from '#lib/api/list.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { listProjects } from '#lib/organisation/project-requests.ts';
 import type { Team } from '#lib/organisation/team.ts';
-import { OnlineMeeting } from './online/online-meeting.svelte.ts';
 import { MeetingTags } from './settings/meeting-tags.svelte.ts';
 import { ProcessingChoice } from './settings/processing-choice.svelte.ts';
-import type { SourceId } from './sources.ts';
+import { sources, type SourceId } from './sources.ts';
 
 /** The choices for a meeting that is about to be made, and how far they have come. */
 export class NewMeeting {
 	/** 1 the source, 2 the settings, 3 the source's own work */
 	step = $state(1);
-	/** Told to what a step leaves behind; a component that goes no longer sees the new step */
-	hasSteppedBack = false;
+	/** A step that would lose something is asked before it is left, and goes on when it agrees. */
+	askFirst?: (goOn: () => void) => void;
 	source = $state<SourceId>();
 	isTeam = $state(false);
 	selectedTeam = $state('');
 	selectedProjectId = $state('');
 	/** Whether an online meeting is being set up, above the settings */
 	isSettingUp = $state(false);
-	online = $state.raw(new OnlineMeeting());
 
 	readonly tags = new MeetingTags();
 	readonly processing = new ProcessingChoice();
@@ -53,9 +51,18 @@ export class NewMeeting {
 		this.step = 2;
 	}
 
+	/** Goes straight to the work of a source, where something may wait. */
+	openSource(id: string | null) {
+		const source = sources.find((one) => one.id === id && id !== 'record-online');
+		if (!source) return;
+		this.source = source.id;
+		this.step = 3;
+	}
+
 	stepBack(step: number) {
-		this.hasSteppedBack = true;
-		this.step = step;
+		const goOn = () => (this.step = step);
+		if (this.askFirst) this.askFirst(goOn);
+		else goOn();
 	}
 
 	chooseVisibility(isTeam: boolean) {
@@ -69,17 +76,7 @@ export class NewMeeting {
 	}
 
 	startProcess() {
-		if (this.source === 'record-online') {
-			this.isSettingUp = true;
-			return;
-		}
-		this.hasSteppedBack = false;
-		this.step = 3;
-	}
-
-	endSetUp() {
-		this.isSettingUp = false;
-		// One that has only been named can go on the next time
-		if (this.online.ready) this.online = new OnlineMeeting();
+		if (this.source === 'record-online') this.isSettingUp = true;
+		else this.step = 3;
 	}
 }

@@ -1,4 +1,4 @@
-import { SvelteSet } from 'svelte/reactivity';
+import { SvelteMap, SvelteSet } from 'svelte/reactivity';
 import { ApiError, messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import type { Team } from '#lib/organisation/team.ts';
@@ -10,15 +10,14 @@ import {
 	withSubfolders,
 	type FolderType,
 	type MeetingFolder,
-	type MeetingFolderRecord
+	type MeetingFolderRecord,
+	type MeetingListItem
 } from './folder.ts';
 import * as folderRequests from './requests.ts';
 
 const FIRST = 8;
-const AT_ONCE = 6;
 const UNAVAILABLE = 'Backend unavailable. Please try again later.';
 
-type Trees = Record<FolderType, MeetingFolder[]>;
 type Chosen = Pick<MeetingFolder, 'id' | 'name'>;
 
 function standIn(
@@ -48,10 +47,15 @@ export class FolderLibrary {
 	#status = $state('');
 	#showsAll = $state(false);
 	#requests: typeof folderRequests;
-	#trees = new Latest((teamId: string | null) => this.#fetchTrees(teamId));
+	#trees = {
+		private: new Latest((teamId: string | null) => this.#fetchTree('private', teamId)),
+		team: new Latest((teamId: string | null) => this.#fetchTree('team', teamId))
+	};
+	/** Of each folder that was looked into, by its id */
+	#found = new SvelteMap<number, Latest<MeetingListItem[]>>();
 
 	readonly tree = $derived.by(() => {
-		const folders = this.#trees.data?.[this.#tab] ?? [];
+		const folders = this.folders.data ?? [];
 		const team = this.teams.find(({ id }) => String(id) === this.#teamId);
 		const name = `${team?.name ?? 'Team'} Meetings`;
 		return folders.map((folder) => (folder.id === TEAM_MEETINGS ? { ...folder, name } : folder));
@@ -61,11 +65,20 @@ export class FolderLibrary {
 	/** What the page shows the meetings of */
 	readonly view = $derived(this.subfolder ?? this.folder);
 	/** The tree ends at the subfolders, which therefore show what lies deeper as well */
-	readonly #meetings = $derived(
-		this.subfolder
-			? withSubfolders(this.subfolder).flatMap(({ meetings }) => meetings)
-			: (this.folder?.meetings ?? [])
+	readonly #parts = $derived(
+		this.subfolder ? withSubfolders(this.subfolder) : this.folder ? [this.folder] : []
 	);
+	/** The meetings of the view as far as they are known; undefined until there is something to say */
+	readonly meetings = $derived.by(() => {
+		const lists = this.#parts.map(({ id }) => this.#found.get(id));
+		const found = lists.flatMap((list) => list?.data ?? []);
+		const isWhole = lists.every((list) => list?.data);
+		return {
+			data: found.length || isWhole ? found : undefined,
+			error: lists.find((list) => list?.error)?.error
+		};
+	});
+	readonly #meetings = $derived(this.meetings.data ?? []);
 	readonly total = $derived(this.#meetings.length);
 	readonly matching = $derived(filterFolderMeetings(this.#meetings, this.#search, this.#status));
 	readonly shown = $derived(this.#showsAll ? this.matching : this.matching.slice(0, FIRST));
@@ -80,6 +93,7 @@ export class FolderLibrary {
 	set tab(tab) {
 		this.#tab = tab;
 		this.#showsAll = false;
+		this.loadMeetings();
 	}
 	get teamId() {
 		return this.#teamId ?? null;
@@ -98,15 +112,9 @@ export class FolderLibrary {
 		this.#status = status;
 		this.#showsAll = false;
 	}
-	get isLoading() {
-		return this.#trees.loading;
-	}
-	get error(): string {
-		const { error } = this.#trees;
-		if (!error) return '';
-		if (error instanceof ApiError) return error.message;
-		const reason = messageOf(error, '');
-		return reason ? `${UNAVAILABLE} (${reason})` : UNAVAILABLE;
+	/** The folders of the tab */
+	get folders() {
+		return this.#trees[this.#tab];
 	}
 	get canCollapse() {
 		return this.#showsAll && this.matching.length > FIRST;
@@ -119,13 +127,31 @@ export class FolderLibrary {
 		this.#teamId = teamId;
 		this.#folder = undefined;
 		this.#subfolder = undefined;
-		void this.loadFolders();
+		// Those of another team must not stand there meanwhile
+		this.#trees.team.data = undefined;
+		this.loadFolders();
 	}
 
-	loadFolders = async (): Promise<void> => {
-		if (await this.#trees.load(this.teamId)) this.#folder ??= this.tree[0];
-		else if (this.#trees.error)
-			console.error('Error initializing meetings page:', this.#trees.error);
+	loadFolders = (): void => {
+		this.#found.clear();
+		for (const tree of Object.values(this.#trees))
+			void tree.load(this.teamId).then((isThere) => {
+				if (isThere) this.loadMeetings();
+				else if (tree.error) console.error('Error initializing meetings page:', tree.error);
+			});
+	};
+
+	/** Fetches what the view lacks, or could not get before. */
+	loadMeetings = (): void => {
+		if (this.folders.data) this.#folder ??= this.tree[0];
+		for (const { id } of this.#parts) {
+			const known = this.#found.get(id);
+			if (known?.data || known?.loading) continue;
+			const { teamId } = this;
+			const list = known ?? new Latest(() => this.#requests.fetchFolderMeetings(id, teamId));
+			this.#found.set(id, list);
+			void list.load();
+		}
 	};
 
 	isExpanded = ({ id }: MeetingFolder) => this.#expanded.has(id);
@@ -150,27 +176,26 @@ export class FolderLibrary {
 	expand = () => (this.#showsAll = true);
 	collapse = () => (this.#showsAll = false);
 
-	close = () => this.#trees.cancel();
+	close = () => Object.values(this.#trees).forEach((tree) => tree.cancel());
 
 	#choose(folder: Chosen, subfolder?: Chosen) {
 		this.#folder = folder;
 		this.#subfolder = subfolder;
 		this.#showsAll = false;
+		this.loadMeetings();
 	}
 
-	async #fetchTrees(teamId: string | null): Promise<Trees> {
-		const found = await this.#requests.fetchFolderCollections(teamId);
-		if (!found.private.length) found.private = [standIn(ALL_MEETINGS, 'All Meetings', 'private')];
-		if (!found.team.length && teamId)
-			found.team = [standIn(TEAM_MEETINGS, '', 'team', Number(teamId))];
-		const trees = { private: organizeFolders(found.private), team: organizeFolders(found.team) };
-
-		const waiting = [...trees.private, ...trees.team].flatMap(withSubfolders).values();
-		const fetchWaiting = async () => {
-			for (const folder of waiting)
-				folder.meetings = await this.#requests.fetchFolderMeetings(folder.id, teamId);
-		};
-		await Promise.all(Array.from({ length: AT_ONCE }, fetchWaiting));
-		return trees;
+	async #fetchTree(type: FolderType, teamId: string | null): Promise<MeetingFolder[]> {
+		const found = await this.#requests.fetchFolders(type, type === 'team' ? teamId : undefined);
+		if (!found.length && type === 'private')
+			found.push(standIn(ALL_MEETINGS, 'All Meetings', 'private'));
+		if (!found.length && teamId) found.push(standIn(TEAM_MEETINGS, '', 'team', Number(teamId)));
+		return organizeFolders(found);
 	}
+}
+
+export function folderFailure(error: unknown): string {
+	if (error instanceof ApiError) return error.message;
+	const reason = messageOf(error, '');
+	return reason ? `${UNAVAILABLE} (${reason})` : UNAVAILABLE;
 }

@@ -25,7 +25,6 @@ export type MeetingFolderRecord = {
 };
 
 export type MeetingFolder = Omit<MeetingFolderRecord, 'children'> & {
-	meetings: MeetingListItem[];
 	children: MeetingFolder[];
 };
 
@@ -35,7 +34,6 @@ export const TEAM_MEETINGS = -2;
 
 const withParts = (folder: MeetingFolderRecord): MeetingFolder => ({
 	...folder,
-	meetings: [],
 	children: (folder.children ?? []).map(withParts)
 });
 

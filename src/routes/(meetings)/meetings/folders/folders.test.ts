@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ApiError, ConnectionError } from '#lib/api/refusal.ts';
 import { deferred } from '#lib/testing.ts';
 import { organizeFolders, type MeetingFolderRecord, type MeetingListItem } from './folder.ts';
-import { FolderLibrary } from './folder-library.svelte.ts';
+import { folderFailure, FolderLibrary } from './folder-library.svelte.ts';
 
 const folder = (id: number, parent_id: number | null = null, change = {}): MeetingFolderRecord => ({
 	...{ id, parent_id, name: `Folder ${id}`, folder_type: 'private' },
@@ -20,11 +20,11 @@ type Collections = { private: MeetingFolderRecord[]; team: MeetingFolderRecord[]
 
 async function libraryOf(found: Partial<Collections>, sizes: Record<number, number> = {}) {
 	const library = new FolderLibrary({
-		fetchFolderCollections: async () => ({ private: [], team: [], ...found }),
+		fetchFolders: async (type) => [...(found[type] ?? [])],
 		fetchFolderMeetings: async (id) => meetingsOf(sizes[id] ?? 0, id)
 	});
 	library.showTeam(null);
-	await expect.poll(() => library.isLoading).toBe(false);
+	await expect.poll(() => library.meetings.data).toBeDefined();
 	return library;
 }
 
@@ -56,7 +56,7 @@ test('a subfolder of the first of two open folders shows its meetings, and what 
 	expect(library.view?.id).toBe(3);
 	expect(library.isExpanded(second!)).toBe(true);
 
-	expect([library.total, library.shown.length]).toEqual([9, 8]);
+	await expect.poll(() => [library.total, library.shown.length]).toEqual([9, 8]);
 	library.expand();
 	expect(library.shown).toHaveLength(9);
 	expect(library.canCollapse).toBe(true);
@@ -89,16 +89,16 @@ test('who has no folders finds the meetings all the same', async () => {
 	library.tab = 'team';
 	expect(library.tree).toEqual([]);
 	library.showTeam('3');
-	await expect.poll(() => library.isLoading).toBe(false);
-	expect(library.view?.name).toBe('Team Meetings');
+	await expect.poll(() => library.view?.name).toBe('Team Meetings');
 	library.teams = [{ id: 3, name: 'Design' }] as typeof library.teams;
-	expect([library.view?.name, library.total]).toEqual(['Design Meetings', 1]);
+	await expect.poll(() => [library.view?.name, library.total]).toEqual(['Design Meetings', 1]);
 });
 
 test('the team that was chosen last wins', async () => {
-	const answers = new Map<string | null, ReturnType<typeof deferred<Collections>>>();
+	const answers = new Map<unknown, ReturnType<typeof deferred<MeetingFolderRecord[]>>>();
 	const library = new FolderLibrary({
-		fetchFolderCollections: (teamId) => {
+		fetchFolders: async (type, teamId) => {
+			if (type === 'private') return [];
 			answers.set(teamId, deferred());
 			return answers.get(teamId)!.promise;
 		},
@@ -106,21 +106,38 @@ test('the team that was chosen last wins', async () => {
 	});
 	library.showTeam('1');
 	library.showTeam('2');
-	answers.get('2')!.resolve({ private: [], team: [folder(2)] });
-	answers.get('1')!.resolve({ private: [], team: [folder(1)] });
-	await expect.poll(() => library.isLoading).toBe(false);
-	expect(shapeOf(library.tree)).toEqual([[2]]);
+	answers.get('2')!.resolve([folder(2)]);
+	answers.get('1')!.resolve([folder(1)]);
+	await expect.poll(() => shapeOf(library.tree)).toEqual([[2]]);
+});
+
+test('what is silent or fails leaves the rest alone, and looks empty nowhere', async () => {
+	vi.spyOn(console, 'error').mockImplementation(() => {});
+	let isDown = true;
+	const library = new FolderLibrary({
+		fetchFolders: (type) =>
+			type === 'team'
+				? new Promise(() => {})
+				: Promise.resolve([folder(1), folder(2), folder(3, 1), folder(4, 3)]),
+		fetchFolderMeetings: async (id) => {
+			if (id === 2) return new Promise(() => {});
+			if (id === 4 && isDown) throw new Error('500');
+			return meetingsOf(id === 3 ? 2 : 0, id);
+		}
+	});
+	library.showTeam(null);
+	await expect.poll(() => library.meetings.data).toEqual([]);
+	library.toggleFolder(library.tree[1]!);
+	expect(library.meetings).toEqual({ data: undefined, error: undefined });
+	library.selectSubfolder(library.tree[0]!, 'Folder 3');
+	await expect.poll(() => [library.total, !!library.meetings.error]).toEqual([2, true]);
+	isDown = false;
+	library.loadMeetings();
+	await expect.poll(() => library.meetings.error).toBeUndefined();
 });
 
 test.each([
 	[new ApiError('Unable to load team folders (500).', 500), 'Unable to load team folders (500).'],
 	[new ConnectionError(), /^Backend unavailable. Please try again later. \(Can't reach Quillora/],
 	[new SyntaxError('Unexpected token'), 'Backend unavailable. Please try again later.']
-])('%s reads in words', async (error, text) => {
-	const library = new FolderLibrary({
-		fetchFolderCollections: () => Promise.reject(error),
-		fetchFolderMeetings: async () => []
-	});
-	library.showTeam(null);
-	await expect.poll(() => library.error).toMatch(text);
-});
+])('%s reads in words', (error, text) => expect(folderFailure(error)).toMatch(text));

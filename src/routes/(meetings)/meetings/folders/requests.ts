@@ -1,7 +1,7 @@
 import { apiClient } from '#lib/api/json.ts';
 import { listIn } from '#lib/api/list.ts';
 import { path, query } from '#lib/api/path.ts';
-import type { Meeting } from '#lib/meetings/meeting.ts';
+import { listedMeetings, type ListedMeeting } from '#lib/meetings/library/listed-meetings.ts';
 import { parseTime, plainDate } from '#lib/time.ts';
 import {
 	ALL_MEETINGS,
@@ -11,23 +11,15 @@ import {
 	type MeetingListItem
 } from './folder.ts';
 
-const fetchFolders = async (folder_type: FolderType, team_id?: string | null) =>
+/** For the team folders, those of one team or of all */
+export const fetchFolders = async (folder_type: FolderType, team_id?: string | null) =>
 	listIn<MeetingFolderRecord>(
 		await apiClient.get(`/api/v1/meetings/folders${query({ folder_type, team_id })}`, {
 			failure: ({ status }) => `Unable to load ${folder_type} folders (${status}).`
 		})
 	);
 
-/** The private folders, and those of one team or of all. */
-export async function fetchFolderCollections(teamId: string | null) {
-	const answers = await Promise.allSettled([fetchFolders('private'), fetchFolders('team', teamId)]);
-	const failure = answers.findLast((answer) => answer.status === 'rejected');
-	if (failure) throw failure.reason;
-	const [own, team] = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : []));
-	return { private: own!, team: team! };
-}
-
-function listItemOf({ id, name, date, description, href, status }: Meeting): MeetingListItem {
+function listItemOf({ id, name, date, description, href, status }: ListedMeeting): MeetingListItem {
 	const day = parseTime(date);
 	return {
 		name: name ?? '',
@@ -38,7 +30,6 @@ function listItemOf({ id, name, date, description, href, status }: Meeting): Mee
 	};
 }
 
-/** Never fails: a folder whose meetings can't be had looks empty. */
 export async function fetchFolderMeetings(
 	folderId: number,
 	teamId: string | null
@@ -48,11 +39,5 @@ export async function fetchFolderMeetings(
 		folder_id: isReal ? folderId : undefined,
 		team_id: folderId === TEAM_MEETINGS ? teamId : undefined
 	};
-	try {
-		const answer = await apiClient.get(`/api/v1/meetings/${query(scope)}`);
-		return listIn<Meeting>(answer).map(listItemOf);
-	} catch (error) {
-		console.error(`Error fetching meetings${isReal ? ` for folder ${folderId}` : ''}:`, error);
-		return [];
-	}
+	return listedMeetings(await apiClient.get(`/api/v1/meetings/${query(scope)}`)).map(listItemOf);
 }

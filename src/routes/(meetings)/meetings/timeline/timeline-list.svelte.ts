@@ -231,7 +231,7 @@ export class TimelineList {
 			const { next_cursor } = page;
 			// The same place again would go round for ever
 			const has_more = page.has_more && !!next_cursor && next_cursor !== cursor;
-			return { ...page, meetings: page.meetings ?? [], has_more };
+			return { ...page, has_more };
 		} catch (error) {
 			if (!signal.aborted) console.error('Error loading meetings:', error);
 			return null;

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { listedMeetings } from '#lib/meetings/library/listed-meetings.ts';
 import type { TimelinePage } from '#lib/meetings/timeline-cache.ts';
 import type { TimelineCacheEntry } from './cache-entry.ts';
 import { noFilters, type TimelineFilters, type TimelineQuestion } from './filters.ts';
@@ -13,7 +14,8 @@ type Asked = {
 	fail: () => Promise<void>;
 };
 
-const meeting = (id: number, change = {}): TimelineMeeting => ({ id, href: '', ...change });
+const meeting = (id: number, change = {}): TimelineMeeting =>
+	listedMeetings([{ id, ...change }])[0]!;
 const pageOf = (ids: number[], next: string | null = null, unread_count = 0): Page => ({
 	meetings: ids.map((id) => meeting(id)),
 	next_cursor: next,

@@ -1,3 +1,4 @@
+import type { UnsentForm } from '#lib/unsent-form.svelte.ts';
 import { debounce } from '#lib/debounce.ts';
 import {
 	noFilters,
@@ -10,18 +11,26 @@ import {
 } from './filters.ts';
 import { TimelineList } from './timeline-list.svelte.ts';
 
+export type NewTag = UnsentForm<{ type: string; value: string }>;
+
 const TYPING_PAUSE_MS = 700;
 
 /** What is chosen on the page, which its address always tells, and the list that comes of it. */
 export class Timeline {
 	#filters = $state.raw(noFilters);
-	/** The tag filter that is being typed, while its form is open */
-	newTag = $state<{ type: string; value: string }>();
+	/** The tag filter that is being typed */
+	readonly newTag: NewTag;
 	readonly list: TimelineList;
 	#address: string;
 	#openAddress: (address: string) => void;
 
-	constructor(userId: string, address: string, openAddress: (address: string) => void) {
+	constructor(
+		userId: string,
+		address: string,
+		newTag: NewTag,
+		openAddress: (address: string) => void
+	) {
+		this.newTag = newTag;
 		this.#address = address;
 		this.#openAddress = openAddress;
 		this.#filters = readTimelineFilters(address);
@@ -73,7 +82,7 @@ export class Timeline {
 	}
 
 	clearTimelineFilters = () => {
-		this.newTag = undefined;
+		this.newTag.discard();
 		this.change(noFilters);
 	};
 

@@ -31,31 +31,56 @@ async function generateDescription(content: MeetingContent): Promise<string> {
 	return description || '';
 }
 
+/** What its user has written; null where the backend writes. */
+export type TypedNames = { title: string | null; description: string | null; labels: string };
+
+/** Where such a text is kept over a reload */
+type Kept = { fields: Pick<TypedNames, 'title' | 'description'> };
+
 /** A text about a meeting that the backend writes, unless its user does. */
 export class WrittenText {
-	mode = $state<'ai' | 'manual'>('ai');
-	text = $state('');
 	generating = $state(false);
 	error = $state('');
 
+	#generated = $state('');
+	#kept: Kept;
+	#name: keyof Kept['fields'];
 	#write: () => Promise<string>;
 	#otherwise: string;
 	#failure: string;
 	/** Only the latest request counts */
 	#turn = 0;
 
-	constructor(write: () => Promise<string>, failure: string, otherwise = '') {
+	constructor(
+		kept: Kept,
+		name: keyof Kept['fields'],
+		write: () => Promise<string>,
+		failure: string,
+		otherwise = ''
+	) {
+		this.#kept = kept;
+		this.#name = name;
 		this.#write = write;
 		this.#failure = failure;
 		this.#otherwise = otherwise;
-		void this.generate();
+		if (this.mode === 'ai') void this.generate();
+	}
+
+	get mode() {
+		return this.#kept.fields[this.#name] === null ? 'ai' : 'manual';
+	}
+	get text() {
+		return this.#kept.fields[this.#name] ?? this.#generated;
+	}
+	set text(text) {
+		this.#kept.fields[this.#name] = text;
 	}
 
 	/** The backend writes anew. */
 	async generate(): Promise<void> {
 		const turn = ++this.#turn;
-		this.mode = 'ai';
-		this.text = '';
+		this.#kept.fields[this.#name] = null;
+		this.#generated = '';
 		this.error = '';
 		this.generating = true;
 		let text = this.#otherwise;
@@ -67,7 +92,7 @@ export class WrittenText {
 			error = this.#failure;
 		}
 		if (turn !== this.#turn) return;
-		this.text = text;
+		this.#generated = text;
 		this.error = error;
 		this.generating = false;
 	}
@@ -75,17 +100,22 @@ export class WrittenText {
 	/** What stands there can be changed; an answer on its way no longer does. */
 	writeByHand() {
 		this.#turn++;
-		this.mode = 'manual';
+		this.text = this.#generated;
 		this.generating = false;
 	}
 }
 
-export const writeTitle = (content: MeetingContent, write: Writer = generateTitle) =>
+export const writeTitle = (kept: Kept, content: MeetingContent, write: Writer = generateTitle) =>
 	new WrittenText(
+		kept,
+		'title',
 		() => write(content),
 		'Could not generate title, using fallback',
 		content.fileName || UNTITLED
 	);
 
-export const writeDescription = (content: MeetingContent, write: Writer = generateDescription) =>
-	new WrittenText(() => write(content), 'Could not generate description');
+export const writeDescription = (
+	kept: Kept,
+	content: MeetingContent,
+	write: Writer = generateDescription
+) => new WrittenText(kept, 'description', () => write(content), 'Could not generate description');

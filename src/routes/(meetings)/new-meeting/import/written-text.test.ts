@@ -4,6 +4,9 @@ import { writeDescription, writeTitle } from './written-text.svelte.ts';
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
 
+/** Nothing is written by hand yet. */
+const blank = () => ({ fields: { title: null, description: null } });
+
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 test.each([
@@ -15,7 +18,7 @@ test.each([
 		'Could not generate title, using fallback'
 	]
 ])('a title is %s', async (_, write, text, error) => {
-	const title = writeTitle({ fileName: 'a.mp3' }, write);
+	const title = writeTitle(blank(), { fileName: 'a.mp3' }, write);
 	expect(title.generating).toBe(true);
 	await settle();
 	expect([title.text, title.error, title.generating]).toEqual([text, error, false]);
@@ -26,7 +29,7 @@ test.each([
 	['failed', async () => Promise.reject(new Error('500'))]
 ])('an %s description is asked for once, and once more for each wish', async (_, answer) => {
 	const write = vi.fn(answer);
-	const description = writeDescription({ summary: 'Long' }, write);
+	const description = writeDescription(blank(), { summary: 'Long' }, write);
 	await settle();
 	await settle();
 	expect(write).toHaveBeenCalledOnce();
@@ -38,7 +41,7 @@ test('what is written by hand is safe from late answers', async () => {
 	const first = deferred<string>();
 	const second = deferred<string>();
 	const answers = [first, second];
-	const title = writeTitle({ fileName: 'a.mp3' }, () => answers.shift()!.promise);
+	const title = writeTitle(blank(), { fileName: 'a.mp3' }, () => answers.shift()!.promise);
 	title.writeByHand();
 	expect(title.generating).toBe(false);
 	title.text = 'Mine';

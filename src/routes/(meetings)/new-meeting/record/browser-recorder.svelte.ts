@@ -4,13 +4,7 @@ import { holdReload } from '#lib/busy.ts';
 import { closeMicrophone, openMicrophone } from '#lib/capture/recorder/microphone.ts';
 import { recordingsInHand } from './browser-take.ts';
 import { keepPageAlive } from './keep-page-alive.ts';
-import {
-	forgetRecording,
-	keepPiece,
-	keptRecordingsOf,
-	piecesOf,
-	type KeptRecording
-} from './kept-recordings.ts';
+import { keepPiece, keptRecordingsOf, piecesOf, type KeptRecording } from './kept-recordings.ts';
 import { Stopwatch } from './stopwatch.svelte.ts';
 
 /** At most so much is lost with a page that goes without a word */
@@ -46,6 +40,8 @@ export class BrowserRecorder {
 	/** While the browser asks for permission */
 	asking = $state(false);
 	error = $state('');
+	/** Whether the device has stored every piece of the latest recording */
+	isKept = $state(true);
 	readonly clock = new Stopwatch();
 
 	readonly #hasCamera = $derived(this.camera.isOn && !!this.camera.id);
@@ -53,7 +49,6 @@ export class BrowserRecorder {
 	readonly canStart = $derived(this.voice.isOn || this.#hasCamera || this.#hasScreen);
 
 	#hasLeft = false;
-	#isUnwanted = false;
 	#media?: MediaRecorder;
 	#onrecorded;
 
@@ -97,7 +92,7 @@ export class BrowserRecorder {
 		this.asking = true;
 		this.error = '';
 		const streams: MediaStream[] = [];
-		const releaseReload = holdReload('recording a meeting');
+		const releaseReload = holdReload('recording');
 		const end = new AbortController();
 		end.signal.addEventListener('abort', () => {
 			streams.forEach(closeMicrophone);
@@ -139,10 +134,9 @@ export class BrowserRecorder {
 		if (this.#media?.state !== 'inactive') this.#media?.stop();
 	}
 
-	/** After a step back nobody wants the recording; otherwise the next visit finds it. */
-	leave(hasSteppedBack: boolean) {
+	/** The next visit finds the recording. */
+	leave() {
 		this.#hasLeft = true;
-		this.#isUnwanted = hasSteppedBack;
 		this.stop();
 	}
 
@@ -162,19 +156,20 @@ export class BrowserRecorder {
 			pieces.push(data);
 			kept.type = media.mimeType || data.type;
 			kept.seconds = this.clock.seconds;
-			keepPiece(kept, data).catch((error) => console.warn('A piece is in memory only:', error));
+			keepPiece(kept, data).catch((error) => {
+				console.warn('A piece is in memory only:', error);
+				this.isKept = false;
+			});
 		};
 		// However it ends: by the button, or by the browser's own "Stop sharing"
 		media.onstop = () => {
 			this.clock.stop();
 			this.recording = false;
-			if (!this.#hasLeft) this.#onrecorded(pieces, kept);
-			else {
-				if (this.#isUnwanted) forgetRecording(kept.id).catch(() => {});
-				recordingsInHand.letGo(kept.id);
-			}
+			if (this.#hasLeft) recordingsInHand.letGo(kept.id);
+			else this.#onrecorded(pieces, kept);
 			end.abort();
 		};
+		this.isKept = true;
 		media.start(PIECE_MS);
 		this.#media = media;
 		this.recording = true;

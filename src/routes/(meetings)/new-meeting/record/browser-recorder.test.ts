@@ -85,7 +85,7 @@ test('leaving while the browser asks for permission turns everything off again',
 	const { recorder, takes } = createRecorder();
 	const starts = [recorder.start(), recorder.start()];
 	expect(isReloadHeld()).toBe(true);
-	recorder.leave(false);
+	recorder.leave();
 	answer.resolve();
 	await Promise.all(starts);
 	expect([opened, live.size, recorded, takes]).toEqual([['voice'], 0, undefined, []]);

@@ -1,6 +1,7 @@
 import { holdReload } from '#lib/busy.ts';
 import { CapturesInHand } from '#lib/capture/outbox/captures-in-hand.ts';
 import { uploadMedia } from '#lib/meetings/intake/media-upload.ts';
+import { MIN_BYTES } from '#lib/meetings/intake/pending-uploads.svelte.ts';
 import { forgetRecording, type KeptRecording } from './kept-recordings.ts';
 import type { AboutRecording, Take } from './take.ts';
 
@@ -21,19 +22,25 @@ function fileOf(pieces: Blob[], { type, startedAt }: KeptRecording): File {
 export class BrowserTake implements Take {
 	readonly recordedAt: Date;
 	readonly #file: File;
-	readonly #id: string;
+	readonly #kept: KeptRecording;
 	readonly #about: () => AboutRecording;
-	readonly #releaseReload = holdReload('recorded meeting');
+	readonly #isKept: boolean;
+	readonly #releaseReload = holdReload('recording');
 
-	constructor(pieces: Blob[], kept: KeptRecording, about: () => AboutRecording) {
+	constructor(pieces: Blob[], kept: KeptRecording, about: () => AboutRecording, isKept = true) {
 		this.recordedAt = new Date(kept.startedAt);
 		this.#file = fileOf(pieces, kept);
-		this.#id = kept.id;
+		this.#kept = kept;
 		this.#about = about;
+		this.#isKept = isKept;
 	}
 
 	get sizeBytes() {
 		return this.#file.size;
+	}
+
+	get isTooShort() {
+		return this.sizeBytes < MIN_BYTES || this.#kept.seconds < 1;
 	}
 
 	async send() {
@@ -42,20 +49,22 @@ export class BrowserTake implements Take {
 		return result;
 	}
 
-	sendLater = () => false;
+	keepAfter = () =>
+		this.#isKept ? 'The recording stays on this device, under “Record local meeting”.' : '';
 
 	discard() {
 		// In hand until then, or another tab might still find it
-		forgetRecording(this.#id)
+		const { id } = this.#kept;
+		forgetRecording(id)
 			.catch((error) => console.warn('A recording stays:', error))
-			.finally(() => recordingsInHand.letGo(this.#id));
+			.finally(() => recordingsInHand.letGo(id));
 		this.#releaseReload();
 	}
 
-	/** Without a step back it waits for the next visit. */
-	leave(hasSteppedBack: boolean) {
-		if (hasSteppedBack) return this.discard();
-		recordingsInHand.letGo(this.#id);
+	/** It waits for the next visit. */
+	leave() {
+		if (this.isTooShort) return this.discard();
+		recordingsInHand.letGo(this.#kept.id);
 		this.#releaseReload();
 	}
 }

@@ -127,7 +127,7 @@ test('what the queue has in hand is no longer its page’s', async () => {
 
 test('a page that is left before it sent anything leaves the recording to the queue', async () => {
 	const { step, pages } = await record();
-	step.leave(true);
+	step.leave();
 	await expect.poll(files).toBe(0);
 	expect([sentTeams(), pages]).toEqual([['4'], []]);
 });

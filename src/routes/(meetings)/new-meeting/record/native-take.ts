@@ -36,6 +36,10 @@ export class NativeTake implements Take {
 		return this.#recording.sizeBytes;
 	}
 
+	get isTooShort() {
+		return this.sizeBytes < MIN_BYTES;
+	}
+
 	/** Whether the queue is sending it. */
 	get isGone() {
 		return this.#queue.sending === this.#recording.path;
@@ -56,10 +60,12 @@ export class NativeTake implements Take {
 		return result;
 	}
 
-	sendLater(failure?: unknown): boolean {
+	keepAfter(failure?: unknown): string {
 		const isKept = !isRecordingGone(messageOf(failure, '')) && this.#enqueue();
 		this.#release();
-		return isKept;
+		return isKept
+			? 'Recording saved. It will upload automatically when connection is restored.'
+			: '';
 	}
 
 	discard() {
@@ -69,7 +75,7 @@ export class NativeTake implements Take {
 	}
 
 	leave() {
-		if (this.sizeBytes >= MIN_BYTES) this.sendLater();
+		if (!this.isTooShort) this.keepAfter();
 		else this.#release();
 		void this.#queue.processQueue();
 	}

@@ -1,7 +1,6 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { handOver } from '#lib/meetings/intake/hand-over.ts';
-import { MIN_BYTES } from '#lib/meetings/intake/pending-uploads.svelte.ts';
-import { MeetingUpload } from '../meeting-upload.svelte.ts';
+import { MeetingUpload } from '#lib/meetings/intake/meeting-upload.svelte.ts';
 import type { NewMeeting } from '../new-meeting.svelte.ts';
 import type { AboutRecording, Take } from './take.ts';
 
@@ -26,6 +25,7 @@ export class RecorderStep {
 	take = $state.raw<Take>();
 	percentage = $state(0);
 	readonly run: MeetingUpload;
+	#hasLeft = false;
 
 	constructor(open?: (page: string) => Promise<unknown>) {
 		this.run = new MeetingUpload(open);
@@ -34,7 +34,7 @@ export class RecorderStep {
 	async upload(): Promise<void> {
 		const { take } = this;
 		if (!take || this.run.uploading) return;
-		if (take.sizeBytes < MIN_BYTES) {
+		if (take.isTooShort) {
 			this.run.error = `Recording is too short or empty (${take.sizeBytes} bytes). Please record at least a few seconds of content.`;
 			return;
 		}
@@ -47,12 +47,11 @@ export class RecorderStep {
 			},
 			(failure) => {
 				const text = messageOf(failure, 'Upload failed');
-				return take.sendLater(failure)
-					? `${text.replace(/\.$/, '')}. Recording saved. It will upload automatically when connection is restored.`
-					: text;
+				const place = take.keepAfter(failure);
+				return place ? `${text.replace(/\.$/, '')}. ${place}` : text;
 			}
 		);
-		if (this.run.hasLeft && !this.run.uploading) take.leave(false);
+		if (this.#hasLeft && !this.run.uploading) take.leave();
 	}
 
 	/** Makes room for another recording. */
@@ -62,8 +61,9 @@ export class RecorderStep {
 		this.run.error = '';
 	}
 
-	leave(hasSteppedBack: boolean) {
-		this.run.leave();
-		if (!this.run.uploading) this.take?.leave(hasSteppedBack);
+	leave() {
+		this.#hasLeft = true;
+		this.run.leave({ name: 'Your recording' });
+		if (!this.run.uploading) this.take?.leave();
 	}
 }

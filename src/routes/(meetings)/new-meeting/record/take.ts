@@ -14,15 +14,17 @@ export type AboutRecording = {
 /** A finished recording, which lies on the device until the backend has it. */
 export type Take = {
 	sizeBytes: number;
+	/** Whether it holds nothing that could be worked on */
+	isTooShort: boolean;
 	recordedAt: Date;
 	send(
 		signal: AbortSignal,
 		onProgress: (progress: UploadProgress) => void
 	): Promise<MediaUploadResult>;
-	/** After a failure: answers whether it will be sent later by itself. */
-	sendLater(failure: unknown): boolean;
+	/** After a failure: says where the recording is now, unless it is lost. */
+	keepAfter(failure: unknown): string;
 	/** Its user wants another one. */
 	discard(): void;
-	/** Its user has gone to an earlier step, or else the page has. */
-	leave(hasSteppedBack: boolean): void;
+	/** Its page has gone. */
+	leave(): void;
 };

@@ -12,15 +12,10 @@ export const TAG_SUGGESTIONS: Record<string, string[]> = {
 	confidentiality: ['public', 'internal', 'confidential']
 };
 
-/** The tags of a new meeting, and the one that is being typed. */
+/** The tags of a new meeting. */
 export class MeetingTags {
 	/** A key is there only while it has values, each of them once */
 	values = $state.raw<Record<string, string[]>>({});
-	newKey = $state('');
-	newValue = $state('');
-	isAdding = $state(false);
-
-	readonly canAdd = $derived(!!this.newKey && !!this.newValue.trim());
 
 	/** The first value of each suggested key that the meeting doesn't have yet. */
 	readonly popular = $derived(
@@ -30,21 +25,13 @@ export class MeetingTags {
 		})
 	);
 
-	add(key = this.newKey, value = this.newValue.trim()) {
-		if (!key || !value) return;
+	add(key: string, value: string) {
 		this.values = { ...this.values, [key]: [...new Set([...(this.values[key] ?? []), value])] };
-		this.close();
 	}
 
 	remove(key: string, value: string) {
 		const { [key]: before = [], ...others } = this.values;
 		const left = before.filter((one) => one !== value);
 		this.values = left.length ? { ...this.values, [key]: left } : others;
-	}
-
-	close() {
-		this.newKey = '';
-		this.newValue = '';
-		this.isAdding = false;
 	}
 }

@@ -4,14 +4,8 @@ import { MeetingTags } from './meeting-tags.svelte.ts';
 test('a value stands once, and a key goes with its last one', () => {
 	const tags = new MeetingTags();
 	const popularClient = () => tags.popular.find(({ key }) => key === 'client')?.value;
-	tags.newKey = 'client';
-	tags.newValue = ' acme ';
-	tags.add();
-	expect([tags.values, tags.newValue, popularClient()]).toEqual([
-		{ client: ['acme'] },
-		'',
-		'google'
-	]);
+	tags.add('client', 'acme');
+	expect([tags.values, popularClient()]).toEqual([{ client: ['acme'] }, 'google']);
 	tags.add('client', 'acme');
 	tags.add('quarter', 'Q1');
 	tags.remove('client', 'acme');

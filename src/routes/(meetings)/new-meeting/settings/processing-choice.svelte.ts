@@ -21,6 +21,11 @@ const fallbackTemplates: ProcessingTemplate[] = [
 		id: 'basic',
 		name: 'Basic Processing',
 		description: 'Fast transcription and basic summary only'
+	},
+	{
+		id: 'gold_standard',
+		name: 'Gold Standard Meeting',
+		description: 'Comprehensive analysis with all advanced features'
 	}
 ];
 
@@ -73,7 +78,7 @@ export class ProcessingChoice {
 
 	readonly template = $derived(this.templates.find(({ id }) => id === this.#selected));
 
-	/** Never fails; without the backend's templates there are two of our own. */
+	/** Never fails; without the backend's templates there are three of our own. */
 	load = () => Promise.all([this.#loadTemplates(), this.#loadModels()]);
 
 	/** A template without settings leaves them as they are. */
