@@ -42,6 +42,17 @@ test('what is ticked, snoozed and put aside on the home page stays so', async ({
 	await expect(app).toHaveURL(/\/tasks\/\d+$/);
 });
 
+test('no part of the home page waits for another, nor for the name', async ({ app }) => {
+	await app.route(/users\/me|user\/statistics/, () => {});
+	await app.route('**/tasks/dashboard', (route) => route.fulfill({ status: 500 }), { times: 1 });
+	await app.goto('/');
+	await expect(section(app, 'Upcoming reminders')).toContainText('The invoice was to go out');
+	await expect(app.getByText('Loading your numbers…')).toBeVisible();
+	await expect(app.getByRole('alert')).toContainText('Couldn’t load your tasks.');
+	await app.getByRole('button', { name: 'Try again' }).click();
+	await expect(row(app, 'Do next', 'Send the invoice')).toBeVisible();
+});
+
 test.describe('somebody who has nothing yet', () => {
 	test.use({
 		details: { has_captured_before: false, flow_tutorial_completed: true, organizations: [] },
@@ -100,6 +111,11 @@ test('signals are rated one by one, and triage knows what was asked before', asy
 	await app.getByRole('button', { name: 'Comment' }).click();
 	await expect(app.getByRole('button', { name: 'Save comment' })).toBeDisabled();
 	await app.keyboard.type('Two are enough');
+	await app.route('**/validate', (route) => route.fulfill({ status: 500 }), { times: 1 });
+	await app.getByRole('button', { name: 'Save comment' }).click();
+	await expect(app.getByRole('alert')).toBeVisible();
+	await app.reload();
+	await expect(app.getByLabel('What is wrong')).toHaveValue('Two are enough');
 	await app.getByRole('button', { name: 'Save comment' }).click();
 	await expect(app.getByRole('heading', { name: 'Plan a call with Jonas' })).toBeVisible();
 	await app.getByLabel('Domain').selectOption('meetings');

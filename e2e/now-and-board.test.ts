@@ -82,6 +82,8 @@ test('a day is ended, and a report filed', async ({ app }) => {
 	await hours.fill('25');
 	await expect(main.getByText('A number between 0 and 24.')).toBeVisible();
 	await hours.fill('7,5');
+	await app.reload();
+	await expect(hours).toHaveValue('7,5');
 	isDown = true;
 	await main.getByRole('button', { name: 'End it' }).click();
 	await expect(main.getByRole('alert')).toHaveText('No log');
@@ -96,6 +98,8 @@ test('a day is ended, and a report filed', async ({ app }) => {
 	await expect(draft).toHaveValue(/^Holm Coffee website · /);
 	await draft.press('Control+End');
 	await app.keyboard.type('A long walk.');
+	await app.reload();
+	await expect(draft).toHaveValue(/A long walk\.$/);
 	await main.getByRole('button', { name: 'File in the journal' }).click();
 	await expect(
 		main.getByText(/^filed in the Holm Coffee website journal as .* read back/)
@@ -110,7 +114,12 @@ test('a board is shared, and a task on it talked over and completed', async ({ a
 	const main = app.getByRole('main');
 	const drawer = app.getByRole('dialog', { name: 'Task workspace' });
 	const title = 'Choose the typeface for the headlines';
+	await app.route('**/projects/', (route) => route.fulfill({ status: 502, body: '<html>' }), {
+		times: 1
+	});
 	await app.goto('/board');
+	await expect(main.getByRole('alert')).toContainText('Quillora has a problem at the moment.');
+	await main.getByRole('button', { name: 'Try again' }).click();
 	await expect(app).toHaveTitle('Board · Holm Coffee website');
 	await main.getByRole('button', { name: 'Share' }).click();
 	await main.getByLabel('Person', { exact: true }).selectOption({ index: 1 });
@@ -131,6 +140,8 @@ test('a board is shared, and a task on it talked over and completed', async ({ a
 	await drawer.getByRole('button', { name: 'Send' }).click();
 	await expect(app.getByText('Saving the entry failed').last()).toBeVisible();
 	await expect(text).toHaveValue('The round one');
+	await app.reload();
+	await expect(text).toHaveValue('The round one');
 	await drawer.getByRole('button', { name: 'Send' }).click();
 	await expect(drawer.getByRole('article')).toContainText(['You decision']);
 
@@ -145,4 +156,25 @@ test('a board is shared, and a task on it talked over and completed', async ({ a
 	await expect(main.getByText('Nothing live on this board')).toBeVisible();
 	await app.reload();
 	await expect(main.getByRole('heading', { name: 'Printed menus' })).toBeVisible();
+});
+
+test('whoever has left the page hears what wasn’t saved', async ({ app }) => {
+	const main = app.getByRole('main');
+	await app.goto('/now');
+	const card = main.getByRole('article').first();
+	const title = (await card.getAttribute('aria-label'))!;
+	let refuse = () => {};
+	await app.route(/tasks\/\d+$/, (route) => {
+		refuse = () => void route.fulfill({ status: 500 });
+	});
+	await card.getByLabel('Act on this card').fill('not worth it');
+	const filing = app.waitForRequest((request) => request.method() === 'PATCH');
+	await card.getByRole('button', { name: 'Archive' }).click();
+	await filing;
+	await app.getByRole('link', { name: 'Board', exact: true }).first().click();
+	await expect(app).toHaveTitle(/^Board/);
+	refuse();
+	await expect(app.getByText(`“${title}”: Filing the card failed`)).toBeVisible();
+	await app.goBack();
+	await expect(card.getByLabel('Act on this card')).toHaveValue('not worth it');
 });

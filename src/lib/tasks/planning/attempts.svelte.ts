@@ -3,19 +3,35 @@ import { authStore } from '../../auth/auth-state.svelte.ts';
 import { isDialogOpen } from '../../ui/dialogs/dialog-layers.ts';
 import { toastStore } from '../../ui/toasts.svelte.ts';
 
+export const failureText = (label: string, error: unknown) =>
+	`${label} failed: ${messageOf(error, 'something unexpected happened.')}`;
+
+type Circumstances = {
+	/** The name of what is changed: whoever changed it hears of a failure wherever they are by then */
+	changing?: string;
+	/** Says no once the result, or its absence, means nothing any more */
+	isWanted?: () => boolean;
+};
+
 /** The requests of a page that has one place for what went wrong; whatever succeeds clears it. */
 export class Attempts {
 	error = $state('');
+	#isLeft = false;
+
+	/** The page has gone: nothing is applied to it any more. */
+	leave = () => {
+		this.#isLeft = true;
+	};
 
 	/**
-	 * Answers whether it worked. `apply` gets the result. Neither that nor a failure counts once
-	 * `isWanted` says no, or somebody else has signed in.
+	 * Answers whether it worked. `apply` gets the result. Nothing counts once somebody else has
+	 * signed in.
 	 */
 	async run<Result>(
 		label: string,
 		request: () => Promise<Result>,
 		apply?: (result: Result) => void,
-		isWanted = () => true
+		{ changing, isWanted = () => true }: Circumstances = {}
 	): Promise<boolean> {
 		const { signInId } = authStore;
 		const isLate = () => signInId !== authStore.signInId || !isWanted();
@@ -23,15 +39,23 @@ export class Attempts {
 		try {
 			result = await request();
 		} catch (error) {
-			if (isLate()) return false;
-			this.error = `${label} failed: ${messageOf(error, 'something unexpected happened.')}`;
-			// Nobody sees the page's own line behind a dialog
-			if (isDialogOpen()) toastStore.add(this.error, 'error');
+			if (!isLate()) this.#tell(failureText(label, error), changing);
 			return false;
 		}
 		if (isLate()) return false;
+		if (this.#isLeft) return true;
 		this.error = '';
 		apply?.(result);
 		return true;
+	}
+
+	#tell(failure: string, changing?: string) {
+		if (this.#isLeft) {
+			if (changing !== undefined) toastStore.add(`“${changing}”: ${failure}`, 'error', 0);
+			return;
+		}
+		this.error = failure;
+		// Nobody sees the page's own line behind a dialog
+		if (isDialogOpen()) toastStore.add(failure, 'error');
 	}
 }

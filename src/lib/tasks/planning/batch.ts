@@ -46,15 +46,18 @@ export function batchPool(cards: TaskCard[], userId = currentUserId()): TaskCard
 		.sort(byEscalation);
 }
 
-/** Somebody else may have signed in by the time it is loaded: it stays the pool of who asked. */
-async function loadPool(): Promise<TaskCard[]> {
+/**
+ * What could be done today. Somebody else may have signed in by the time it is loaded: it stays the
+ * pool of who asked.
+ */
+export async function loadPool(): Promise<TaskCard[]> {
 	const userId = currentUserId();
 	return batchPool((await loadOpenCards()).tasks, userId);
 }
 
-export async function now(): Promise<TaskCard[]> {
+export async function now(loading = loadPool()): Promise<TaskCard[]> {
 	const key = keyOf();
-	const pool = await loadPool();
+	const pool = await loading;
 	const freeze =
 		readFreeze(key) ??
 		writeFreeze(
@@ -71,10 +74,10 @@ function summaryOf([first, ...others]: TaskCard[]): string {
 }
 
 /** What could be done today, but isn't in the batch. */
-export async function newSinceFreeze(): Promise<Arrivals> {
+export async function newSinceFreeze(loading?: Promise<TaskCard[]>): Promise<Arrivals> {
 	const freeze = readFreeze(keyOf());
 	if (!freeze) return { count: 0, since: '', summary: '' };
-	const arrivals = (await loadPool()).filter(({ id }) => !freeze.ids.includes(id));
+	const arrivals = (await (loading ?? loadPool())).filter(({ id }) => !freeze.ids.includes(id));
 	return {
 		count: arrivals.length,
 		since: formatTime(freeze.at, 'clock'),

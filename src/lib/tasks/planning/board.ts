@@ -113,7 +113,8 @@ async function teamCandidates(): Promise<CardPerson[]> {
 	return [...people.values()].sort((a, b) => a.name.localeCompare(b.name));
 }
 
-async function optionsFor(project: string, id: number): Promise<ShareOptions> {
+export async function shareOptions(project: string): Promise<ShareOptions> {
+	const id = numberOf(project, 'shareOptions');
 	const [access, everybody] = await Promise.all([accessTo(id), loadPeopleDirectory()]);
 	const members = access.members ?? [];
 	const people = mergeMembers(everybody, members);
@@ -134,16 +135,12 @@ async function optionsFor(project: string, id: number): Promise<ShareOptions> {
 	};
 }
 
-export const shareOptions = async (project: string) =>
-	optionsFor(project, numberOf(project, 'shareOptions'));
-
 export async function addBoardMember(
 	project: string,
 	userId: string,
 	role: 'editor' | 'viewer'
-): Promise<ShareOptions> {
+): Promise<void> {
 	const id = numberOf(project, 'addBoardMember');
 	const body = { user_id: Number(userId), role };
 	await requestJson(path`/api/v1/projects/${id}/members`, { method: 'POST', body });
-	return optionsFor(project, id);
 }

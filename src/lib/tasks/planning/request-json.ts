@@ -13,8 +13,14 @@ export function requestJson<Answer>(
 ): Promise<Answer> {
 	const options = {
 		silenceMs,
-		failure: ({ status }: Response, answer: { text: string; body: unknown }) =>
-			detailOf(answer.body) || `${method} ${path} failed: ${status} ${answer.text.slice(0, 200)}`
+		failure: ({ status }: Response, answer: { text: string; body: unknown }) => {
+			const detail = detailOf(answer.body);
+			if (detail) return detail;
+			console.error(`${method} ${path} failed: ${status} ${answer.text.slice(0, 200)}`);
+			return status >= 500
+				? 'Quillora has a problem at the moment. Please try again later.'
+				: 'Quillora refused it without saying why.';
+		}
 	};
 	if (method === 'GET') return apiClient.get(path, options);
 	return apiClient[method === 'POST' ? 'post' : 'patch'](path, body, options);

@@ -21,6 +21,9 @@ export class TaskDrawer implements SendActions {
 	/** Shown, or about to be */
 	#wanted?: string;
 	#focusing = new Set<string>();
+	#reading = 0;
+	/** A question that stands in its task's conversation, though no reply came */
+	#unanswered?: string;
 
 	constructor(
 		attempts: Attempts,
@@ -41,28 +44,37 @@ export class TaskDrawer implements SendActions {
 				this.workspace = workspace;
 				this.#onchange(id);
 			},
-			() => this.#wanted === id
+			{ isWanted: () => this.#wanted === id }
 		);
 	};
 
 	close = () => {
-		this.leave();
-		this.#onchange();
-	};
-
-	/** The page goes: what still arrives changes nothing. */
-	leave = () => {
 		this.#wanted = undefined;
 		this.workspace = undefined;
+		this.#onchange();
 	};
 
 	onAddEntry: SendActions['onAddEntry'] = (kind, text) =>
 		this.#talk('Saving the entry', (id) => this.#service.addEntry(id, kind, text));
 
 	onAskAssistant: SendActions['onAskAssistant'] = (text) =>
-		this.#talk('Asking the assistant', (id) => this.#service.askAssistant(id, text));
+		this.#talk('Asking the assistant', async (id) => {
+			const question = `${id} ${text}`;
+			if (this.#unanswered !== question) {
+				await this.#service.addEntry(id, 'note', text);
+				void this.#readAgain(id).catch(() => {});
+			}
+			this.#unanswered = question;
+			await this.#service.askAssistant(id, text);
+			this.#unanswered = undefined;
+		});
 
-	async complete(id: string, apply: (card: TaskCard) => void) {
+	/** `title` names the task to whoever has left the page when it fails. */
+	async complete(
+		id: string,
+		apply: (card: TaskCard) => void,
+		title = this.workspace?.task.title ?? ''
+	) {
 		if (this.completing) return;
 		this.completing = id;
 		await this.#attempts.run(
@@ -71,12 +83,17 @@ export class TaskDrawer implements SendActions {
 			(card) => {
 				if (this.#wanted === id) this.close();
 				apply(card);
-			}
+			},
+			{ changing: title }
 		);
 		this.completing = undefined;
 	}
 
-	async toggleFocus(id: string, apply?: (flagged: boolean) => void) {
+	async toggleFocus(
+		id: string,
+		apply?: (flagged: boolean) => void,
+		title = this.workspace?.task.title ?? ''
+	) {
 		if (this.#focusing.has(id)) return;
 		this.#focusing.add(id);
 		await this.#attempts.run(
@@ -86,20 +103,28 @@ export class TaskDrawer implements SendActions {
 				const shown = this.workspace;
 				if (shown?.task.id === id) this.workspace = { ...shown, task: { ...shown.task, flagged } };
 				apply?.(flagged);
-			}
+			},
+			{ changing: title }
 		);
 		this.#focusing.delete(id);
 	}
 
-	async #talk(label: string, send: (id: string) => Promise<TaskWorkspace>): Promise<boolean> {
-		const id = this.workspace?.task.id;
-		if (!id) return false;
-		return this.#attempts.run(
-			label,
-			() => send(id),
-			(workspace) => {
-				if (this.workspace?.task.id === id) this.workspace = workspace;
-			}
-		);
+	async #talk(label: string, send: (id: string) => Promise<void>): Promise<boolean> {
+		const task = this.workspace?.task;
+		if (!task) return false;
+		const { id, title } = task;
+		const sent = await this.#attempts.run(label, () => send(id), undefined, { changing: title });
+		// What is sent is safe, whatever becomes of this; and what has failed may have arrived
+		const reading = this.#readAgain(id);
+		if (sent) void this.#attempts.run('Loading the conversation', () => reading);
+		else reading.catch(() => {});
+		return sent;
+	}
+
+	async #readAgain(id: string) {
+		if (this.workspace?.task.id !== id) return;
+		const turn = ++this.#reading;
+		const workspace = await this.#service.workspace(id);
+		if (turn === this.#reading && this.workspace?.task.id === id) this.workspace = workspace;
 	}
 }

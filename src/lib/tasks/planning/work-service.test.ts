@@ -136,11 +136,24 @@ test('a board has one project’s cards, by name and by what became of them', as
 	await expect(workService.board('abc')).rejects.toThrow('board(): not a project id: abc');
 });
 
-test('a refusal says what the backend says, or what was asked', async () => {
+test('a report that can’t be read back is filed all the same', async () => {
+	const range = { start: '2025-06-04', end: '2025-06-10', project_id: null, days: [] };
+	answers = {
+		'GET /api/v1/daily-log/range?start=2025-06-04&end=2025-06-10': range,
+		'POST /api/v1/documents': { id: 9 }
+	};
+	const { delivery } = await workService.sendReport(
+		{ kind: 'person', id: '1', label: 'You' },
+		'Hi'
+	);
+	expect(delivery.note).toMatch(/^filed as document 9, but it could not be read back/);
+});
+
+test('a refusal says what the backend says, or else something plain', async () => {
 	answers = {};
 	await expect(workService.today()).rejects.toThrow('No GET /api/v1/daily-log');
 	request.mockImplementation(async () => json({ detail: ['x'] }, 500));
-	await expect(workService.archive('7', 'no')).rejects.toThrow(
-		'PATCH /api/v1/tasks/7 failed: 500 {"detail":["x"]}'
-	);
+	await expect(workService.archive('7', 'no')).rejects.toThrow(/^Quillora has a problem/);
+	request.mockImplementation(async () => new Response('<h1>Conflict</h1>', { status: 409 }));
+	await expect(workService.archive('7', 'no')).rejects.toThrow(/^Quillora refused it/);
 });

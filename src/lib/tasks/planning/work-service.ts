@@ -8,6 +8,7 @@ import * as tasks from './workspace.ts';
  * operation reads afresh, and fails with words that can be shown.
  */
 export const workService = {
+	loadPool: batch.loadPool,
 	now: batch.now,
 	newSinceFreeze: batch.newSinceFreeze,
 	adoptNewArrivals: batch.adoptNewArrivals,

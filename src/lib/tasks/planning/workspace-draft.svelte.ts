@@ -1,3 +1,4 @@
+import { UnsentForm } from '../../unsent-form.svelte.ts';
 import type { FlowItemType } from '../workflow.ts';
 
 export type EntryKind = Extract<FlowItemType, 'note' | 'thought' | 'decision' | 'artifact'>;
@@ -8,31 +9,39 @@ export type SendActions = {
 	onAskAssistant: (text: string) => Promise<boolean>;
 };
 
+type Fields = { text: string; kind: EntryKind; target: 'team' | 'assistant' };
+
 /** What is being written in the drawer. It stays when the drawer closes, or shows another task. */
 export class WorkspaceDraft {
-	kind = $state<EntryKind>('note');
-	target = $state<'team' | 'assistant'>('team');
-	text = $state('');
-	sending = $state(false);
+	readonly #form = new UnsentForm<Fields>('unsent_task_entry', {
+		text: '',
+		kind: 'note',
+		target: 'team'
+	});
 
+	get fields(): Fields {
+		return this.#form.fields;
+	}
+	get sending() {
+		return this.#form.saving.busy;
+	}
 	get canSend() {
-		return !this.sending && this.text.trim() !== '';
+		return !this.sending && this.fields.text.trim() !== '';
+	}
+
+	choose(choice: Partial<Pick<Fields, 'kind' | 'target'>>) {
+		const { text } = this.fields;
+		// As the form's own values they stay when the text has gone
+		this.#form.edit({ ...this.fields, ...choice, text: '' });
+		Object.assign(this.fields, choice, { text });
 	}
 
 	async send({ onAddEntry, onAskAssistant }: SendActions) {
 		if (!this.canSend) return;
-		const typed = this.text;
-		const text = typed.trim();
-		this.sending = true;
-		this.text = '';
-		let sent = false;
-		try {
-			sent = await (this.target === 'assistant'
-				? onAskAssistant(text)
-				: onAddEntry(this.kind, text));
-		} finally {
-			this.sending = false;
-			if (!sent) this.text ||= typed;
-		}
+		await this.#form.send(
+			({ text, kind, target }) =>
+				target === 'assistant' ? onAskAssistant(text.trim()) : onAddEntry(kind, text.trim()),
+			{ atOnce: true }
+		);
 	}
 }

@@ -42,9 +42,13 @@ export class BoardPage {
 		const options = this.#options.data;
 		return options?.project === this.current ? options : undefined;
 	}
+	get optionsFailed() {
+		return !this.shareOptions && !!this.#options.error;
+	}
 
-	start = async (task?: string) => {
+	start = async (task = this.#awaited) => {
 		this.#awaited = task;
+		this.loading = true;
 		await this.attempts.run(
 			'Loading projects',
 			() => this.#service.projects(),
@@ -58,6 +62,11 @@ export class BoardPage {
 		else await this.load();
 	};
 
+	/** Goes on where loading has failed. */
+	retry = () => (this.current === undefined ? this.start() : this.load());
+
+	loadOptions = () => this.#options.load(this.current!);
+
 	load = async () => {
 		const project = this.current!;
 		const turn = ++this.#turn;
@@ -65,12 +74,12 @@ export class BoardPage {
 		this.loading = true;
 		this.attempts.error = '';
 		this.candidate = '';
-		void this.#options.load(project);
+		void this.loadOptions();
 		const loaded = await this.attempts.run(
 			'Loading the board',
 			() => this.#service.board(project),
 			(board) => (this.board = board),
-			isLatest
+			{ isWanted: isLatest }
 		);
 		if (isLatest()) this.loading = false;
 		if (!loaded || !this.#awaited) return;
@@ -90,14 +99,14 @@ export class BoardPage {
 		const { current, candidate, role } = this;
 		if (!current || !candidate || this.sharing) return;
 		this.sharing = true;
+		const person = this.shareOptions?.candidates.find(({ id }) => id === candidate);
 		await this.attempts.run(
 			'Sharing the board',
 			() => this.#service.addBoardMember(current, candidate, role),
-			(options) => {
-				if (this.current !== current) return;
-				this.#options.cancel(options);
-				void this.load();
-			}
+			() => {
+				if (this.current === current) void this.load();
+			},
+			{ changing: person?.name }
 		);
 		this.sharing = false;
 	};

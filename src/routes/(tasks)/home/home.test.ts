@@ -2,8 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Task } from '#lib/tasks/task.ts';
 import { Backlog } from './backlog.svelte.ts';
 import { activityText, dashboardItem } from './dashboard-item.ts';
-import { Home } from './home.svelte.ts';
-import type { HomeData } from './load-home.ts';
+import { Home, numbersOf } from './home.svelte.ts';
 import { reminderDueText, reminderLink } from './reminders.svelte.ts';
 import { TickedTask } from './ticked-task.svelte.ts';
 
@@ -89,13 +88,32 @@ test('numbers that are missing or null count as none', () => {
 		current_period: { captured_thoughts: 3, completed_tasks: null },
 		trends: null
 	};
-	const home = new Home({ statistics, dashboard: null, reminders: [] } as unknown as HomeData);
-	expect(home.points).toEqual({
+	const numbers = numbersOf(statistics as never);
+	expect(numbers.points).toEqual({
 		score: 0,
 		this_week: 0,
 		breakdown: { captured: 0, activated: 0, completed: 0 }
 	});
-	expect(home.counts).toMatchObject({ captured_thoughts: 3, completed_tasks: 0, new_meetings: 0 });
-	expect(home.trends.completed_tasks_week).toBe(0);
-	expect(home.hasContent).toBe(true);
+	expect(numbers.counts).toMatchObject({
+		captured_thoughts: 3,
+		completed_tasks: 0,
+		new_meetings: 0
+	});
+	expect(numbers.trends.completed_tasks_week).toBe(0);
+	expect(numbers.isEmpty).toBe(false);
+});
+
+test('a silent part holds up no other, and what failed isn’t empty', async () => {
+	vi.useFakeTimers();
+	const home = new Home();
+	const opening = home.open({
+		statistics: new Promise(() => {}),
+		dashboard: Promise.reject(new Error('No')),
+		reminders: Promise.resolve([])
+	});
+	await vi.advanceTimersByTimeAsync(3000);
+	await opening;
+	expect([home.isOpen, home.isEmpty, home.isQuiet]).toEqual([true, false, false]);
+	expect(home.reminders.data?.list).toEqual([]);
+	vi.useRealTimers();
 });

@@ -1,7 +1,10 @@
 import { apiClient } from '#lib/api/json.ts';
 import { path } from '#lib/api/path.ts';
+import { ApiError } from '#lib/api/refusal.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { Reminder } from '#lib/tasks/dashboard.ts';
 import { parseTime } from '#lib/time.ts';
+import { toastStore } from '#lib/ui/toasts.svelte.ts';
 
 const timeOf = ({ scheduled_for }: Reminder) => parseTime(scheduled_for)?.getTime() ?? 0;
 
@@ -36,6 +39,7 @@ function tomorrowMorning(): string {
 /** The reminders on the home page. One that couldn't be changed stays as it was. */
 export class Reminders {
 	list = $state.raw<Reminder[]>([]);
+	#userId = authStore.userId;
 
 	constructor(list: Reminder[]) {
 		this.list = list;
@@ -51,16 +55,28 @@ export class Reminders {
 				.map((one) => (one.id === reminder.id ? { ...one, ...moved } : one))
 				.sort((a, b) => timeOf(a) - timeOf(b));
 		} catch (error) {
-			console.error('Failed to snooze reminder:', error);
+			this.#fail('snooze', reminder, error);
 		}
 	}
 
-	async dismiss({ id }: Reminder) {
+	async dismiss(reminder: Reminder) {
 		try {
-			await apiClient.patch(path`/api/v1/reminders/${id}/dismiss`, null);
-			this.list = this.list.filter((one) => one.id !== id);
+			await apiClient.patch(path`/api/v1/reminders/${reminder.id}/dismiss`, null);
+			this.#remove(reminder);
 		} catch (error) {
-			console.error('Failed to dismiss reminder:', error);
+			this.#fail('dismiss', reminder, error);
 		}
+	}
+
+	#remove({ id }: Reminder) {
+		this.list = this.list.filter((one) => one.id !== id);
+	}
+
+	/** Says so wherever somebody is by then. One that is gone already needs nothing more. */
+	#fail(action: 'snooze' | 'dismiss', reminder: Reminder, error: unknown) {
+		if (this.#userId !== authStore.userId) return;
+		if (error instanceof ApiError && error.status === 404) return this.#remove(reminder);
+		console.error(`Failed to ${action} reminder:`, error);
+		toastStore.add(`Could not ${action} “${reminder.message}”.`, 'error');
 	}
 }

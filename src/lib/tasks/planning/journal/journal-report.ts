@@ -11,8 +11,8 @@ export const namedDay = dueTime;
 export function periodLabel(start: string, end: string): string {
 	const [from, to] = [namedDay(start), namedDay(end)];
 	if (!from || !to) return `${start} – ${end}`;
-	const isOneMonth = from.getMonth() === to.getMonth() && from.getFullYear() === to.getFullYear();
-	return `${isOneMonth ? from.getDate() : formatTime(from, 'day')}–${formatTime(to, 'day')}`;
+	const days = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' });
+	return days.formatRange(from, to);
 }
 
 const NO_COMMITS = '(Commits are not listed for a single project. No repository is linked to one.)';

@@ -15,8 +15,14 @@ const day = (date: string) => formatTime(namedDay(date), 'day');
 
 test('a period names its month once, unless it has two, wherever it is read', () => {
 	vi.stubEnv('TZ', 'America/Los_Angeles');
-	expect(periodLabel('2025-03-03', '2025-03-09')).toBe(`3–${day('2025-03-09')}`);
-	expect(periodLabel('2025-02-28', '2025-03-06')).toBe(`${day('2025-02-28')}–${day('2025-03-06')}`);
+	const month = day('2025-03-09').replace(/[\d\s]/g, '');
+	const label = periodLabel('2025-03-03', '2025-03-09');
+	expect([label.split(month).length, label.match(/\d+/g)]).toEqual([2, ['3', '9']]);
+	const two = periodLabel('2025-02-28', '2025-03-06');
+	expect([two.startsWith(day('2025-02-28')), two.endsWith(day('2025-03-06'))]).toEqual([
+		true,
+		true
+	]);
 	expect(periodLabel('2025-02-28', 'soon')).toBe('2025-02-28 – soon');
 });
 

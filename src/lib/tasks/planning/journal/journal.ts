@@ -65,8 +65,14 @@ export async function endWorkday(hours?: number): Promise<DailyLogView> {
 	return viewOf(await requestJson<DailyLog>(address, { method: 'POST' }));
 }
 
+export const ownScope = (): JournalScope => ({
+	kind: 'person',
+	id: String(currentUserId() ?? 'me'),
+	label: 'You'
+});
+
 export async function journalScopes(): Promise<JournalScope[]> {
-	const own = { kind: 'person', id: String(currentUserId() ?? 'me'), label: 'You' } as const;
+	const own = ownScope();
 	const shared = await projects().catch(() => []);
 	return [own, ...shared.map(({ id, name }) => ({ kind: 'project' as const, id, label: name }))];
 }
@@ -111,11 +117,14 @@ export async function sendReport(scope: JournalScope, text: string): Promise<Jou
 			...(scope.kind === 'project' && { project_id: Number(scope.id) })
 		}
 	});
-	const filed = await requestJson<Document>(path`/api/v1/documents/${id}`);
-	const note =
-		(filed.content_markdown ?? '') === text
-			? `filed in ${report.recipient.label} as “${title}” and read back. Nothing was sent: no channel is connected.`
-			: `filed as document ${id}, but reading it back returned different text. Check it before relying on it`;
+	const note = await requestJson<Document>(path`/api/v1/documents/${id}`).then(
+		({ content_markdown }) =>
+			(content_markdown ?? '') === text
+				? `filed in ${report.recipient.label} as “${title}” and read back. Nothing was sent: no channel is connected.`
+				: `filed as document ${id}, but reading it back returned different text. Check it before relying on it`,
+		// It is there all the same: filing it again would make a second one
+		() => `filed as document ${id}, but it could not be read back. Check it before relying on it`
+	);
 	return { ...report, draft: text, delivery: { status: 'unconfirmed', note } };
 }
 

@@ -80,14 +80,23 @@ test.each([
 ])('a refused creation keeps what was typed: %s', async (failure, reason) => {
 	const alert = vi.fn();
 	vi.stubGlobal('alert', alert);
-	const requests = { createTeam: vi.fn().mockRejectedValue(failure), uploadTeamLogo: vi.fn() };
-	const control = new CreateTeamControl(vi.fn(), requests);
-	control.dialog = 'create';
-	control.name = ' Design ';
+	const readTeams = vi.fn().mockResolvedValue([]);
+	const createTeam = vi.fn().mockRejectedValue(failure);
+	let control!: CreateTeamControl;
+	$effect.root(() => {
+		control = new CreateTeamControl('test', vi.fn(), {
+			createTeam,
+			readTeams,
+			uploadTeamLogo: vi.fn()
+		});
+	});
+	control.form.open = true;
+	control.form.fields.name = ' Design ';
 	await control.create(Promise.resolve(undefined));
-	expect(requests.createTeam).not.toHaveBeenCalled();
+	expect(createTeam).not.toHaveBeenCalled();
 	await control.create(Promise.resolve(7));
-	expect(requests.createTeam).toHaveBeenCalledWith({ name: 'Design', organization_id: 7 });
+	expect(createTeam).toHaveBeenCalledWith({ name: 'Design', organization_id: 7 });
 	expect(alert).toHaveBeenLastCalledWith(`Failed to create team: ${reason}`);
-	expect(control).toMatchObject({ dialog: 'create', name: ' Design ', creating: false });
+	expect(control).toMatchObject({ dialog: 'create', creating: false });
+	expect(control.form.fields.name).toBe(' Design ');
 });
