@@ -3,6 +3,7 @@ import type { AgentDecisionResult, AgentTransaction } from '../../src/lib/agents
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { limitOf, ownRow, Refusal } from '../request.ts';
 import { Table, type Person } from '../world.ts';
+import { connectionOf, noteAction } from './connections.ts';
 
 export type TransactionRow = Required<Omit<AgentTransaction, 'action_payload'>> & {
 	user_id: number;
@@ -52,6 +53,7 @@ function approve(person: Person, row: TransactionRow): AgentDecisionResult {
 		const carryOut = actions.get(row.action_type);
 		if (!carryOut) throw new Refusal(422, 'Nobody here can carry this out');
 		carryOut(person, row.action_payload ?? {});
+		noteAction(row);
 		return { status: 'executed', error_message: null };
 	} catch (error) {
 		if (!(error instanceof Refusal)) throw error;
@@ -65,6 +67,12 @@ decisions.get('/api/v1/connections/transactions/pending', signedIn, (c) => {
 	const { id } = c.get('person');
 	const waiting = transactions.list((row) => row.user_id === id && isWaiting(row));
 	return c.json({ transactions: waiting.slice(0, limitOf(c, 200)).map(transactionRecord) });
+});
+
+decisions.get('/api/v1/connections/:id/transactions', signedIn, (c) => {
+	const { id } = connectionOf(c.get('person'), c.req.param('id'));
+	const asked = transactions.list((row) => row.connection_id === id).reverse();
+	return c.json(asked.slice(0, limitOf(c, 50)).map(transactionRecord));
 });
 
 decisions.post('/api/v1/connections/transactions/:id/:decision{approve|reject}', signedIn, (c) => {
