@@ -112,7 +112,7 @@ export class TextSaver<How = never> {
 	/** Before anything that reads or replaces the stored text */
 	async settle(): Promise<boolean> {
 		if (this.#running) await this.#running;
-		return !this.isUnsaved || this.save();
+		return !this.isUnsaved || (!this.#waitsForWord && this.save());
 	}
 
 	/** The page or its record goes: what is left to save goes out now. */

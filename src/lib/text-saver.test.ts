@@ -132,6 +132,7 @@ test.each<[string, stored: string, isRefused: boolean]>([
 	await wait(5000);
 	expect(texts().slice(1)).toEqual(isRefused ? [] : ['abcd']);
 	if (!isRefused) return;
+	expect(await after.settle()).toBe(false);
 	void after.save();
 	expect(texts().slice(1)).toEqual(['abcd']);
 });

@@ -14,6 +14,10 @@ const styles = {
 	date: { day: 'numeric', month: 'short', year: 'numeric' },
 	/** Thu, 5 Mar */
 	dayOfWeek: { weekday: 'short', day: 'numeric', month: 'short' },
+	/** Thu */
+	shortWeekday: { weekday: 'short' },
+	/** Thu 14:05 */
+	weekdayClock: { weekday: 'short', hour: '2-digit', minute: '2-digit' },
 	/** Thursday */
 	weekday: { weekday: 'long' },
 	/** Thursday 5 March */

@@ -111,7 +111,6 @@ function blocksOf(tokens: Token[]): Content[] {
 		const { tokens: inner } = token as Tokens.Generic;
 		switch (token.type) {
 			case 'space':
-			case 'def':
 				return [];
 			case 'heading':
 				return [
@@ -133,6 +132,7 @@ function blocksOf(tokens: Token[]): Content[] {
 			case 'code':
 				return [{ text: literal(token.text), preserveLeadingSpaces: true, margin: [12, 0, 0, 8] }];
 			default:
+				// Also "[Client]: Acme", which markdown takes for the address of a link
 				return [{ text: runsOf(inner ?? [token]) as Run, margin: [0, 0, 0, 6] }];
 		}
 	});
