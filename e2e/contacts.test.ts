@@ -46,9 +46,13 @@ test('what could not be saved waits in the same form; a refused deletion keeps a
 	await dialog.getByLabel('Name').fill(' Nora Lind ');
 	await dialog.getByLabel('Notes').fill('Bakes on Fridays');
 	await dialog.getByRole('button', { name: 'Add Contact' }).dblclick();
-	await expect(app.getByRole('alert')).toContainText('HTTP 500');
+	await expect(app.getByRole('alert')).toContainText('“Nora Lind” has not been saved. HTTP 500');
 	await expect(dialog).toBeHidden();
 	expect(writes).toBe(1);
+	await app.getByRole('alert').getByRole('button', { name: 'Try again' }).click();
+	await expect.poll(() => writes).toBe(2);
+	await app.reload();
+	await expect(app.getByRole('alert')).toContainText('“Nora Lind” has not been saved.');
 
 	status = 200;
 	await app.getByRole('button', { name: 'New contact' }).click();
@@ -78,4 +82,34 @@ test('what could not be saved waits in the same form; a refused deletion keeps a
 	await dialog.getByRole('button', { name: 'Delete contact' }).click();
 	await expect(app.getByText('No contact selected')).toBeVisible();
 	await expect(app.getByRole('button', { name: 'Nora Lind' })).toBeHidden();
+});
+
+test('a contact whose answer got lost is there once; links that cannot be read are not none', async ({
+	app
+}) => {
+	await app.goto('/contacts');
+	const alert = app.getByRole('main').getByRole('alert');
+	await app.route('**/api/v1/contacts', async (route) => {
+		if (route.request().method() === 'GET') return route.continue();
+		await route.fetch();
+		await route.abort();
+	});
+	await app.getByRole('button', { name: 'New contact' }).click();
+	await app.keyboard.type('Nora Lind');
+	await app.keyboard.press('Enter');
+	await expect(alert).toContainText('“Nora Lind” has not been saved.');
+	await app.unrouteAll();
+	await alert.getByRole('button', { name: 'Try again' }).click();
+	await expect(alert).toBeHidden();
+	await app.reload();
+	const nora = app.getByRole('main').getByRole('button', { name: 'Nora Lind' });
+	await expect(nora).toHaveCount(1);
+
+	await app.route('**/links', (route) => route.fulfill({ status: 500 }));
+	await nora.click();
+	await expect(alert).toContainText('Couldn’t load what is linked to Nora Lind.');
+	await expect(app.getByText('Nothing linked yet')).toBeHidden();
+	await app.unrouteAll();
+	await alert.getByRole('button', { name: 'Try again' }).click();
+	await expect(app.getByText('Nothing linked yet')).toBeVisible();
 });

@@ -83,14 +83,14 @@ test('a new project gets its first task; refused changes keep what was typed', a
 	await app.route('**/api/v1/{projects,tasks}{,/**}', (route) =>
 		route.request().method() === 'GET' || status === 200
 			? route.continue()
-			: route.fulfill({ status, body: '{}' })
+			: route.fulfill({ status, json: { detail: 'The sky fell' } })
 	);
 
 	await app.goto('/projects');
 	await main.getByRole('button', { name: 'New project' }).click();
 	await dialog.getByLabel('Name').fill(' Opening party ');
 	await app.keyboard.press('Enter');
-	await expect(dialog.getByRole('alert')).toHaveText('Failed to create project');
+	await expect(dialog.getByRole('alert')).toHaveText('Failed to create project: The sky fell');
 	status = 200;
 	await dialog.getByRole('button', { name: 'Create project' }).dblclick();
 	await expect(main.getByRole('status')).toContainText('Project “Opening party” created.');
@@ -103,7 +103,7 @@ test('a new project gets its first task; refused changes keep what was typed', a
 	status = 500;
 	await dialog.getByLabel('Title').fill('Order balloons');
 	await app.keyboard.press('Enter');
-	await expect(dialog.getByRole('alert')).toHaveText('Failed to create task');
+	await expect(dialog.getByRole('alert')).toHaveText('Failed to create task: The sky fell');
 	status = 200;
 	await dialog.getByRole('button', { name: 'Create task' }).click();
 	await expect(dialog).toBeHidden();
@@ -125,4 +125,43 @@ test('a new project gets its first task; refused changes keep what was typed', a
 	await dialog.getByRole('button', { name: 'Save changes' }).click();
 	await expect(main.getByText('Cake for everybody')).toBeVisible();
 	await expect(main.getByRole('alert')).toBeHidden();
+});
+
+test('an owner whose access list cannot be read is told so, and a refused role goes back', async ({
+	app
+}) => {
+	const main = app.getByRole('main');
+	const alert = main.getByRole('alert');
+	await app.goto('/projects');
+	await main.getByRole('link', { name: 'Holm Coffee website' }).click();
+	await main.getByRole('button', { name: 'Edit project details' }).click();
+	const name = app.getByRole('dialog').getByLabel('Name');
+	const save = app.getByRole('dialog').getByRole('button', { name: 'Save changes' });
+	await name.fill('Holm Coffee');
+	await app.route(/projects\/\d+$/, (route) =>
+		route.request().isNavigationRequest() ? route.continue() : undefined
+	);
+	await app.reload();
+	await expect(name).toHaveValue('Holm Coffee');
+	await expect(save).toBeDisabled();
+	await app.unrouteAll();
+	await app.reload();
+	await save.click();
+	await expect(main.getByRole('heading', { level: 1 })).toHaveText('Holm Coffee');
+
+	await app.route(/projects\/\d+\/members$/, (route) => route.fulfill({ status: 500 }));
+	await main.getByRole('link', { name: 'Settings' }).click();
+	await expect(alert).toContainText("Couldn't load who has access");
+	await expect(main.getByText('Only the project owner')).toBeHidden();
+	await app.unrouteAll();
+	await alert.getByRole('button', { name: 'Try again' }).click();
+	await main.getByRole('button', { name: /^lena/ }).click();
+	await main.getByRole('button', { name: 'Add member' }).click();
+
+	const role = main.getByRole('listitem').getByLabel('Role');
+	await app.route('**/members/*', (route) => route.fulfill({ status: 500 }));
+	await role.selectOption('Editor');
+	await main.getByRole('button', { name: 'Update role' }).click();
+	await expect(alert).toContainText('Failed to update project member');
+	await expect(role.locator('option:checked')).toHaveText('Viewer');
 });

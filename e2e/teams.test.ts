@@ -84,6 +84,13 @@ test('a link for everybody lets whoever is signed in join as themselves', async 
 	await signIn(page, other);
 	await page.goto(invitation_link);
 	await expect(page.getByText(`Welcome back, ${other.username}.`)).toBeVisible();
+	await page.route('**/accept-invitation', async (route) => {
+		await route.fetch();
+		await route.abort();
+	});
+	await page.getByRole('button', { name: 'Accept invitation' }).click();
+	await expect(page.getByRole('alert')).toContainText("Can't reach Quillora");
+	await page.unrouteAll();
 	await page.getByRole('button', { name: 'Accept invitation' }).click();
 	await page.getByRole('link', { name: 'Go to Teams now' }).click();
 	await expect(page.getByRole('link', { name: team.name })).toHaveCount(2);
@@ -169,4 +176,42 @@ test('the pages show while the backend is silent; a team that is missing leads o
 	await app.goBack();
 	await app.getByRole('link', { name: /Client work/ }).click();
 	await expect(heading('Client work')).toBeVisible();
+
+	await app.route(missing, (route) => route.fulfill({ status: 500 }));
+	await app.route('**/members', (route) => route.fulfill({ status: 500 }));
+	await app.reload();
+	const tryAgain = app.getByRole('main').getByRole('button', { name: 'Try again' });
+	await expect(app.getByText('Failed to load team data')).toBeVisible();
+	await app.unroute(missing);
+	await tryAgain.click();
+	await expect(app.getByText('Couldn’t load who is in this team.')).toBeVisible();
+	await expect(app.getByRole('button', { name: 'Members', exact: true })).toBeVisible();
+	await app.unrouteAll();
+	await tryAgain.click();
+	await expect(app.getByRole('button', { name: 'Members 3' })).toBeVisible();
+});
+
+test('a half-typed invitation outlives a reload; whoever leaves a team leaves its page', async ({
+	app,
+	person
+}) => {
+	await app.goto('/teams');
+	await app.getByRole('link', { name: /Design/ }).click();
+	await app.getByRole('button', { name: 'Invite' }).click();
+	await app.keyboard.type('bo.lund');
+	await app.getByLabel('Role').selectOption('Admin');
+	await app.reload();
+	await expect(app.getByLabel('Email')).toHaveValue('bo.lund');
+	await expect(app.getByLabel('Role')).toHaveValue('Admin');
+	await app.getByRole('button', { name: 'Send invitation' }).click();
+	await expect(app.getByRole('alert')).toContainText('This is not a valid email address');
+	await app.getByLabel('Email').fill('bo.lund@quillora.test');
+	await app.keyboard.press('Enter');
+	await expect(app.getByText('Invitation sent to bo.lund@quillora.test')).toBeVisible();
+
+	await app.getByRole('button', { name: `Remove ${person.username}` }).click();
+	await action(app, 'Remove').click();
+	await expect(app).toHaveURL('/teams');
+	await expect(app.getByRole('link', { name: /Client work/ })).toBeVisible();
+	await expect(app.getByRole('link', { name: /Design/ })).toBeHidden();
 });

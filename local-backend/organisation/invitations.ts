@@ -8,7 +8,7 @@ import type {
 	TeamRole
 } from '../../src/lib/organisation/team.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
-import { hashed } from '../accounts/password.ts';
+import { hashed, matches } from '../accounts/password.ts';
 import { sendMail } from '../mail.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { addPerson, fullName, organisations, personNamed, Table, type Person } from '../world.ts';
@@ -94,12 +94,18 @@ invitations.get('/api/v1/teams/:id/invitation-link', signedIn, (c) => {
 const hasAccount = (person: Person | undefined): person is Person =>
 	person !== undefined && person.awaits === undefined;
 
+/** Whoever never heard that it worked may try again, until they leave the team. */
+function hasJoined({ email }: Invitation, team: TeamRow): boolean {
+	const invited = email === null ? undefined : personNamed(email);
+	return hasAccount(invited) && isMember(invited, team);
+}
+
 function invitationWith(token: string | undefined): { invitation: Invitation; team: TeamRow } {
 	const invitation = invitationTable.list((row) => row.token === token)[0];
 	if (!invitation) return refuse(404, 'Invitation not found');
 	const team = teamTable.get(invitation.team_id);
 	if (!team) return refuse(410, 'This team no longer exists.');
-	if (!isOpen(invitation))
+	if (!isOpen(invitation) && !hasJoined(invitation, team))
 		return refuse(410, 'This invitation has expired or has already been used.');
 	return { invitation, team };
 }
@@ -157,6 +163,13 @@ function openAccount(invitation: Invitation, team: TeamRow, form: Acceptance): P
 	});
 }
 
+/** Somebody whose account was opened with the link for everybody, without their hearing of it */
+async function repeating({ username, password }: Acceptance, team: TeamRow) {
+	const person = username.trim() ? personNamed(username) : undefined;
+	const isSame = hasAccount(person) && isMember(person, team);
+	return isSame && (await matches(password, person.password)) ? person : undefined;
+}
+
 invitations.post('/teams/accept-invitation', async (c) => {
 	const form = await bodyOf(c, acceptBody);
 	const { invitation, team } = invitationWith(form.token);
@@ -165,7 +178,10 @@ invitations.post('/teams/accept-invitation', async (c) => {
 		await signedIn(c, async () => {});
 		person = c.get('person');
 	}
+	person ??= await repeating(form, team);
 	if (!hasAccount(person)) person = openAccount(invitation, team, form);
+	else if (form.password && !(await matches(form.password, person.password)))
+		refuse(409, 'You have an account already. Sign in, and open this invitation again.');
 	joinTeam(team, person, invitation.role);
 	for (const mailed of invitationTable.list(({ team_id }) => team_id === team.id))
 		if (mailed.email !== null && personNamed(mailed.email) === person) mailed.used = true;

@@ -183,8 +183,13 @@ test('a mailed invitation makes a member of its address alone, once, and expires
 	});
 	expect((await accept({ token })).status).toBe(200);
 	expect(await read(invited, 'teams')).toMatchObject([{ id }]);
-	expect([(await accept({ token })).status, (await validate(token)).status]).toEqual([410, 410]);
+	const again = async () => [(await accept({ token })).status, (await validate(token)).status];
+	// The answer may have got lost
+	expect(await again()).toEqual([200, 200]);
 	expect((await invite(invited.email)).status).toBe(409);
+	await owner.ask('DELETE', `/api/v1/teams/${id}/members/${invited.id}`);
+	expect(await again()).toEqual([410, 410]);
+	expect(await read(invited, 'teams')).toEqual([]);
 
 	const email = `new.${owner.username}@quillora.test`;
 	expect((await invite(email)).body.user_existed).toBe(false);
@@ -197,6 +202,8 @@ test('a mailed invitation makes a member of its address alone, once, and expires
 	expect((await accept(form)).status).toBe(410);
 	vi.setSystemTime(now);
 	expect((await accept(form)).status).toBe(200);
+	expect((await accept(form)).status).toBe(200);
+	expect((await accept({ ...form, password: 'another one' })).status).toBe(409);
 	const { token: session } = await signIn(email, form.password);
 	expect((await ask('GET', '/api/v1/teams/', undefined, session)).body).toMatchObject([{ id }]);
 	expect((await validate('nonsense')).status).toBe(404);
@@ -220,6 +227,8 @@ test('the link for everybody works again and again, until somebody is removed', 
 	expect((await accept({ token }, 'stale')).status).toBe(401);
 	const username = `guest-${owner.username}`;
 	expect((await accept({ token, username, password: 'eight888' })).status).toBe(200);
+	expect((await accept({ token, username, password: 'eight888' })).status).toBe(200);
+	expect((await accept({ token, username, password: 'eight999' })).status).toBe(422);
 	expect((await signIn(username, 'eight888')).status).toBe(200);
 
 	expect(await status(owner, 'DELETE', `teams/${id}/members/${guests[0]!.id}`)).toBe(200);

@@ -3,6 +3,7 @@ import { debounce } from '../debounce.ts';
 import { Latest } from '../latest.svelte.ts';
 import * as contactRequests from './contact-requests.ts';
 import type { Contact } from './contact.ts';
+import { makeOnce } from './make-once.ts';
 
 const plainStatus = { failure: ({ status }: Response) => `HTTP ${status}` };
 
@@ -21,6 +22,7 @@ export class ContactSearch {
 	#creationError = $state<string>();
 	#found: Latest<Found, [string]>;
 	#requests: Pick<typeof contactRequests, 'fetchContacts' | 'createContact'>;
+	#create: (name: string) => Promise<Contact>;
 
 	readonly text = $derived(this.query.trim());
 
@@ -28,6 +30,14 @@ export class ContactSearch {
 		requests: Pick<typeof contactRequests, 'fetchContacts' | 'createContact'> = contactRequests
 	) {
 		this.#requests = requests;
+		this.#create = makeOnce(
+			'contact_name',
+			(name) => requests.createContact({ name }, plainStatus),
+			async (name) =>
+				(await requests.fetchContacts({ q: name }, plainStatus)).find(
+					(contact) => contact.name === name
+				)
+		);
 		this.#found = new Latest((text: string) => this.#lookUp(text), nothing);
 	}
 
@@ -63,7 +73,7 @@ export class ContactSearch {
 		this.creating = true;
 		this.#creationError = undefined;
 		try {
-			const contact = await this.#requests.createContact({ name }, plainStatus);
+			const contact = await this.#create(name);
 			// Whatever was typed meanwhile is the next name
 			if (this.text === name) this.clear();
 			return contact;

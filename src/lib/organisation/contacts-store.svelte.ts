@@ -1,35 +1,54 @@
 import { ApiError, messageOf } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
+import { Latest } from '../latest.svelte.ts';
 import { OptimisticList } from '../optimistic.svelte.ts';
 import * as contactRequests from './contact-requests.ts';
 import type { Contact, ContactInput, ContactLink } from './contact.ts';
+import { makeOnce } from './make-once.ts';
 
 const nothingToSave = async () => {};
 
-/** A contact is worth showing without its links. */
-function withoutLinks(failure: unknown): ContactLink[] {
-	if (failure instanceof ApiError) return [];
-	throw failure;
-}
+const isGone = (failure: unknown) => failure instanceof ApiError && failure.status === 404;
+
+/** The kinds of work, of which each may fail on its own */
+type Work = 'list' | 'selection' | 'change';
 
 /** The user's contacts and the one in detail. They outlive the page that shows them, not the sign-in. */
 export class ContactsStore {
 	selectedContact = $state.raw<Contact>();
-	/** The links of the selected contact */
-	links = $state.raw<ContactLink[]>([]);
-	/** What the last operation failed with */
-	error = $state<string>();
+	/** What is linked to the selected contact */
+	links = $state.raw<Latest<ContactLink[]>>();
+	/** Who is about to be selected */
+	selectingId = $state<number>();
 	#list = $state.raw(new OptimisticList<Contact>());
 	#loads = $state({ list: false, selection: false });
+	#errors = $state<Partial<Record<Work, string>>>({});
 	#turns = { list: 0, selection: 0 };
 	#requests: typeof contactRequests;
+	#create: (input: ContactInput) => Promise<Contact>;
 
 	readonly contacts = $derived(this.#list.shown);
 	readonly loading = $derived(this.#loads.list || this.#loads.selection);
+	/** What the last operation failed with, or else the last load of the list */
+	readonly error = $derived(this.#errors.change ?? this.#errors.selection ?? this.#errors.list);
 
 	constructor(requests = contactRequests) {
 		this.#requests = requests;
+		this.#create = makeOnce(
+			'contact',
+			(input) => requests.createContact(input),
+			async (input) => {
+				const found = await requests.fetchContacts({ q: input.name });
+				const fields = Object.entries(input) as [keyof ContactInput, string | null][];
+				return found.find((contact) => fields.every(([name, text]) => contact[name] === text));
+			}
+		);
 		authStore.onUserChange(() => this.#reset());
+	}
+
+	/** Whether the contacts are missing because they couldn't be read */
+	get isListMissing() {
+		return this.#errors.list !== undefined;
 	}
 
 	loadContacts(q?: string): Promise<void> {
@@ -42,26 +61,28 @@ export class ContactsStore {
 		);
 	}
 
-	selectContact(id: number): Promise<void> {
-		return this.#load('selection', 'Failed to load contact', async (isLatest) => {
+	async selectContact(id: number): Promise<void> {
+		this.selectingId = id;
+		await this.#load('selection', 'Failed to load contact', async (isLatest) => {
 			const contact = await this.#requests.fetchContact(id);
 			if (!isLatest()) return;
 			this.selectedContact = contact;
-			this.links = [];
-			const links = await this.#requests.fetchContactLinks(id).catch(withoutLinks);
-			if (isLatest()) this.links = links;
+			this.links = new Latest(() => this.#requests.fetchContactLinks(id));
+			void this.links.load();
 		});
+		if (!this.#loads.selection) this.selectingId = undefined;
 	}
 
 	clearSelection() {
 		this.#turns.selection++;
 		this.#loads.selection = false;
+		this.selectingId = undefined;
 		this.selectedContact = undefined;
-		this.links = [];
+		this.links = undefined;
 	}
 
 	async createContact(input: ContactInput): Promise<Contact | undefined> {
-		const request = () => this.#requests.createContact(input);
+		const request = () => this.#create(input);
 		const contact = await this.#change('Failed to create contact', request);
 		if (contact) this.#list.add(contact);
 		return contact;
@@ -77,13 +98,16 @@ export class ContactsStore {
 	}
 
 	async deleteContact(id: number): Promise<boolean> {
-		const request = () => this.#requests.deleteContact(id).then(() => true);
+		const request = async () => {
+			// Whoever is gone already was deleted by a try whose answer got lost, or elsewhere
+			await this.#requests.deleteContact(id).catch((failure) => {
+				if (!isGone(failure)) throw failure;
+			});
+			return true;
+		};
 		if (!(await this.#change('Failed to delete contact', request))) return false;
 		void this.#list.remove(id, nothingToSave);
-		if (this.selectedContact?.id === id) {
-			this.selectedContact = undefined;
-			this.links = [];
-		}
+		if (this.selectedContact?.id === id) this.clearSelection();
 		return true;
 	}
 
@@ -91,7 +115,9 @@ export class ContactsStore {
 	async createLink(id: number, link: Omit<ContactLink, 'id'>): Promise<ContactLink | undefined> {
 		const request = () => this.#requests.createContactLink(id, link);
 		const created = await this.#change('Failed to create link', request);
-		if (created && this.selectedContact?.id === id) this.links = [...this.links, created];
+		const { links } = this;
+		if (created && this.selectedContact?.id === id && links?.data)
+			links.cancel([...links.data, created]);
 		return created;
 	}
 
@@ -103,12 +129,12 @@ export class ContactsStore {
 	) {
 		const turn = ++this.#turns[kind];
 		const isLatest = () => turn === this.#turns[kind];
-		this.error = undefined;
+		this.#begin(kind);
 		this.#loads[kind] = true;
 		try {
 			await work(isLatest);
 		} catch (failure) {
-			if (isLatest()) this.#fail(failure, fallback);
+			if (isLatest()) this.#fail(kind, failure, fallback);
 		} finally {
 			if (isLatest()) this.#loads[kind] = false;
 		}
@@ -121,25 +147,30 @@ export class ContactsStore {
 	): Promise<Answer | undefined> {
 		const { signInId } = authStore;
 		const isSameUser = () => signInId === authStore.signInId;
-		this.error = undefined;
+		this.#begin('change');
 		try {
 			const answer = await request();
 			if (isSameUser()) return answer;
 		} catch (failure) {
-			if (isSameUser()) this.#fail(failure, fallback);
+			if (isSameUser()) this.#fail('change', failure, fallback);
 		}
 	}
 
-	#fail(failure: unknown, fallback: string) {
+	/** Only a new load makes up for a list that is missing. */
+	#begin(work: Work) {
+		this.#errors = work === 'list' ? {} : { list: this.#errors.list };
+	}
+
+	#fail(work: Work, failure: unknown, fallback: string) {
 		console.error('[ContactsStore]', failure);
-		this.error = messageOf(failure, fallback);
+		this.#errors[work] = messageOf(failure, fallback);
 	}
 
 	#reset() {
 		this.#turns.list++;
 		this.#loads.list = false;
 		this.#list = new OptimisticList();
-		this.error = undefined;
+		this.#errors = {};
 		this.clearSelection();
 	}
 }

@@ -62,23 +62,37 @@ test('a contact never stands over the links of another', async () => {
 	void store.selectContact(1);
 	await answer('GET /api/v1/contacts/1', contact(1));
 	await answer('GET /api/v1/contacts/1/links', [link(10)]);
-	expect(store.links).toEqual([link(10)]);
+	expect(store.links?.data).toEqual([link(10)]);
 
 	void store.selectContact(2);
 	void store.selectContact(3);
 	await answer('GET /api/v1/contacts/3', contact(3));
 	expect(store.selectedContact).toEqual(contact(3));
-	expect(store.links).toEqual([]);
+	expect(store.links?.data).toBeUndefined();
 	await answer('GET /api/v1/contacts/2', contact(2));
 	expect(store.selectedContact).toEqual(contact(3));
 
 	await answer('GET /api/v1/contacts/3/links', {}, 500);
-	expect(store).toMatchObject({ links: [], error: undefined, loading: false });
+	expect(store).toMatchObject({ error: undefined, loading: false });
+	expect(store.links).toMatchObject({ data: undefined, error: expect.any(Error) });
 
 	void store.selectContact(4);
 	await answer('GET /api/v1/contacts/4', {}, 403);
 	expect(store.selectedContact).toEqual(contact(3));
 	expect(store.error).toMatch(/^HTTP 403/);
+});
+
+test('a list that is missing is never taken for an empty one', async () => {
+	const { store, answer } = world();
+	void store.loadContacts();
+	await answer('GET /api/v1/contacts', {}, 500);
+	void store.createContact(input('New'));
+	await answer('POST /api/v1/contacts', {}, 409);
+	expect(store.error).toMatch(/^HTTP 409/);
+	void store.deleteContact(1);
+	await answer('DELETE /api/v1/contacts/1', {}, 404);
+	expect(store.error).toMatch(/^HTTP 500/);
+	expect(store.isListMissing).toBe(true);
 });
 
 test('the next user sees nothing of the last one, nor do late answers', async () => {
@@ -93,7 +107,7 @@ test('the next user sees nothing of the last one, nor do late answers', async ()
 	await vi.waitFor(() => expect(store.loading).toBe(true));
 
 	authStore.signIn({ access_token: tokenFor('bo') });
-	const empty = { contacts: [], selectedContact: undefined, links: [], loading: false };
+	const empty = { contacts: [], selectedContact: undefined, links: undefined, loading: false };
 	expect(store).toMatchObject(empty);
 	await answer('GET /api/v1/contacts', [contact(1)]);
 	await answer('GET /api/v1/contacts/1/links', [{ id: 1 }]);

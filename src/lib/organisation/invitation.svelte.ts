@@ -4,13 +4,16 @@ import type { TeamRole } from './team.ts';
 
 export const DONE_MS = 3000;
 
+export const roles = (['Member', 'Admin'] as const).map((role) => ({ value: role, label: role }));
+
+export type Invitee = { email: string; role: TeamRole };
+
 /** The ways for others into a team: by mail and by link. */
 export abstract class Invitation {
-	email = $state('');
-	role = $state<TeamRole>('Member');
+	abstract readonly fields: Invitee;
+	abstract readonly sending: ReturnType<typeof createSaveState>;
 	/** Empty until it is known */
 	link = $state('');
-	sending = createSaveState();
 	copying = createSaveState();
 
 	abstract send(): void | Promise<void>;

@@ -1,3 +1,4 @@
+import { aside } from '../api/aside.ts';
 import { apiClient } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path } from '../api/path.ts';
@@ -18,7 +19,7 @@ export type TeammateSuggestion = { email: string; label: string };
 
 /** Nobody, when the team can't be read. */
 const rosterOf = async (teamId: number): Promise<TeamMember[]> =>
-	listIn(await fetchTeamMembers(teamId).catch(() => null), 'members');
+	listIn(await aside(fetchTeamMembers(teamId), null), 'members');
 
 export async function loadProjectAccess(projectId: number): Promise<ProjectAccessView> {
 	const info = await fetchProjectMembers(projectId);

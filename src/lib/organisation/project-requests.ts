@@ -3,6 +3,7 @@ import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
 import { refused, traced } from '../api/failures.ts';
 import type { Project, ProjectAccess, ProjectRole } from './project.ts';
+import { explained } from './with-reason.ts';
 
 export async function listProjects(withArchived = false): Promise<Project[]> {
 	const wanted = query({ include_archived: withArchived || undefined });
@@ -37,7 +38,7 @@ export const addProjectMember = (
 				? { user_id: userIdOrEmail, role }
 				: { email: userIdOrEmail.trim(), role },
 			{
-				failure: refused('add project member', {
+				failure: explained('add project member', {
 					missing: 'Project or user not found',
 					detailed: true,
 					log: 'Error adding project member'
@@ -53,7 +54,7 @@ export const updateProjectMember = (projectId: number, userId: number, role: Pro
 			path`/api/v1/projects/${projectId}/members/${userId}`,
 			{ role },
 			{
-				failure: refused('update project member', {
+				failure: explained('update project member', {
 					missing: 'Project member not found',
 					log: 'Error updating project member'
 				})
@@ -65,7 +66,7 @@ export const removeProjectMember = (projectId: number, userId: number) =>
 	traced(
 		`removeProjectMember for project ${projectId}`,
 		apiClient.delete(path`/api/v1/projects/${projectId}/members/${userId}`, {
-			failure: refused('remove project member', {
+			failure: explained('remove project member', {
 				missing: 'Project member not found',
 				log: 'Error removing project member'
 			})

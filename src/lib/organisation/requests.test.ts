@@ -64,7 +64,9 @@ test.each<[number, unknown, string, () => Promise<unknown>]>([
 		() => createTeam({ name: 'A', organization_id: 1 })
 	],
 	[404, {}, 'Team or member not found', () => removeTeamMember(1, 2)],
-	[500, 'Oh', 'Failed to update team: 500 - Oh', () => updateTeam(1, { name: 'A' })]
+	[500, '<p>', 'Failed to update team: 500', () => updateTeam(1, { name: 'A' })],
+	[409, { detail: 'In it already' }, 'In it already', () => sendTeamInvitation(1, 'x')],
+	[409, { detail: 'Stays' }, 'Stays', () => removeProjectMember(1, 2)]
 ])('a refusal with %d %j says "%s"', async (status, body, message, ask) => {
 	// Without a sign-in a 401 isn't retried
 	if (status === 401) authStore.clearAuth();

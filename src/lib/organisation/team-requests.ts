@@ -11,6 +11,7 @@ import type {
 	TeamRole,
 	TeamRoster
 } from './team.ts';
+import { explained } from './with-reason.ts';
 
 const missing = 'Team not found';
 
@@ -53,14 +54,14 @@ export const createTeam = (
 export const updateTeam = (id: number, input: TeamInput) =>
 	askSignedIn('updateTeam', () =>
 		apiClient.put<Partial<Team>>(path`/api/v1/teams/${id}`, input, {
-			failure: refused('update team', { missing, quoting: true })
+			failure: explained('update team', { missing })
 		})
 	);
 
 export const deleteTeam = (id: number) =>
 	askSignedIn('deleteTeam', () =>
 		apiClient.delete(path`/api/v1/teams/${id}`, {
-			failure: refused('delete team', { missing, quoting: true })
+			failure: explained('delete team', { missing })
 		})
 	);
 
@@ -84,7 +85,7 @@ export const removeTeamLogo = (id: number) =>
 export const removeTeamMember = (id: number, memberId: number) =>
 	askSignedIn('removeTeamMember', () =>
 		apiClient.delete(path`/api/v1/teams/${id}/members/${memberId}`, {
-			failure: refused('remove team member', { missing: 'Team or member not found', quoting: true })
+			failure: explained('remove team member', { missing: 'Team or member not found' })
 		})
 	);
 
@@ -93,7 +94,7 @@ export const sendTeamInvitation = (id: number, email: string, role: TeamRole = '
 		apiClient.post<InvitationReceipt>(
 			path`/api/v1/teams/${id}/invite`,
 			{ email, role },
-			{ failure: refused('send invitation', { missing, quoting: true }) }
+			{ failure: explained('send invitation', { missing }) }
 		)
 	);
 

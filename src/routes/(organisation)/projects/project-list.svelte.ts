@@ -1,6 +1,7 @@
-import { messageOf } from '#lib/api/refusal.ts';
+import { ConnectionError, messageOf } from '#lib/api/refusal.ts';
 import { OptimisticList } from '#lib/optimistic.svelte.ts';
 import { logged } from '#lib/api/failures.ts';
+import { makeOnce } from '#lib/organisation/make-once.ts';
 import type { Project, ProjectInput } from '#lib/organisation/project.ts';
 import * as projectRequests from './requests.ts';
 
@@ -13,22 +14,28 @@ export const statusFilters = {
 };
 export type StatusFilter = keyof typeof statusFilters;
 
+type Requests = Pick<typeof projectRequests, 'fetchProjects' | 'createProject'>;
+
 const NOTICE_MS = 6000;
 
 export class ProjectList {
 	filter = $state<StatusFilter>('all');
 	loading = $state(true);
-	/** What the last load or creation failed with */
+	/** What the last load failed with */
 	error = $state('');
 	/** The project that was just made */
 	created = $state.raw<Project>();
 	#list = $state.raw(new OptimisticList<Project>());
-	#requests: Pick<typeof projectRequests, 'fetchProjects' | 'createProject'>;
+	#requests: Requests;
+	#create: (input: ProjectInput) => Promise<Project>;
 
-	constructor(
-		requests: Pick<typeof projectRequests, 'fetchProjects' | 'createProject'> = projectRequests
-	) {
+	constructor(requests: Requests = projectRequests) {
 		this.#requests = requests;
+		this.#create = makeOnce('project', requests.createProject, async (input) => {
+			const fields = Object.entries(input) as [keyof ProjectInput, string | null][];
+			const projects = await requests.fetchProjects({});
+			return projects.find((project) => fields.every(([name, value]) => project[name] === value));
+		});
 	}
 
 	get projects() {
@@ -53,18 +60,17 @@ export class ProjectList {
 		if (list === this.#list) this.loading = false;
 	};
 
-	/** Answers whether it was made. */
-	async create(input: ProjectInput): Promise<boolean> {
-		this.error = '';
+	async create(input: ProjectInput): Promise<Project> {
 		try {
-			const project = await logged('creating project', this.#requests.createProject(input));
+			const project = await logged('creating project', this.#create(input));
 			this.#list.add(project);
 			this.created = project;
 			setTimeout(() => (this.created = undefined), NOTICE_MS);
-			return true;
+			return project;
 		} catch (failure) {
-			this.error = messageOf(failure, 'Failed to create project');
-			return false;
+			// It may have been made, and then it shows behind the form
+			if (failure instanceof ConnectionError) void this.load();
+			throw failure;
 		}
 	}
 }

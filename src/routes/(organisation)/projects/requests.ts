@@ -2,6 +2,7 @@ import { apiClient } from '#lib/api/json.ts';
 import { listIn } from '#lib/api/list.ts';
 import { path, query } from '#lib/api/path.ts';
 import type { Project, ProjectInput } from '#lib/organisation/project.ts';
+import { withReason } from '#lib/organisation/with-reason.ts';
 
 type Wanted = { status?: string; include_archived?: boolean };
 
@@ -12,7 +13,9 @@ export const fetchProjects = async (wanted: Wanted): Promise<Project[]> =>
 	);
 
 export const createProject = (input: ProjectInput) =>
-	apiClient.post<Project>('/api/v1/projects', input, { failure: 'Failed to create project' });
+	apiClient.post<Project>('/api/v1/projects', input, {
+		failure: (_, { body }) => withReason('Failed to create project', body)
+	});
 
 export const fetchProject = (id: number) =>
 	apiClient.get<Project>(path`/api/v1/projects/${id}`, { failure: 'Failed to load project' });
@@ -21,8 +24,8 @@ export type ProjectChanges = Partial<Pick<Project, 'name' | 'description' | 'sta
 
 export const updateProject = (id: number, changes: ProjectChanges) =>
 	apiClient.patch<Partial<Project>>(path`/api/v1/projects/${id}`, changes, {
-		failure: ({ status }) =>
+		failure: ({ status }, { body }) =>
 			status === 403
 				? 'You have view access to this project, so this change was not saved.'
-				: 'Failed to update project'
+				: withReason('Failed to update project', body)
 	});

@@ -1,42 +1,66 @@
-import { ApiError, messageOf, refusalText } from '#lib/api/refusal.ts';
+import { ApiError, ConnectionError, messageOf, refusalText } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import { makeOnce } from '#lib/organisation/make-once.ts';
 import { logoFault } from '#lib/organisation/team-logo.ts';
 import * as teamRequests from '#lib/organisation/team-requests.ts';
 import type { Team } from '#lib/organisation/team.ts';
-import { MemberInvitation } from './member-invitation.svelte.ts';
+import { UnsentForm } from '#lib/unsent-form.svelte.ts';
+import { MemberInvitation, nobody } from './member-invitation.svelte.ts';
 
 const logoAlerts = {
 	'no image': 'Please choose an image file.',
 	'too large': 'That image is too large. Please choose one under 5 MB.'
 };
 
-/** A new team, from its name to its first members. Each button that starts one has its own. */
+type Requests = Pick<typeof teamRequests, 'createTeam' | 'uploadTeamLogo' | 'readTeams'>;
+
+/**
+ * A new team, from its name to its first members. Each button that starts one has its own, which is
+ * to be made together with its component.
+ */
 export class CreateTeamControl {
-	/** The dialog that is open */
-	dialog = $state<'create' | 'success' | 'add member'>();
-	name = $state('');
-	description = $state('');
+	readonly form: UnsentForm<{ name: string; description: string }>;
 	logo = $state.raw<File>();
 	/** The chosen logo as an address */
 	preview = $state<string>();
-	creating = $state(false);
 	/** The team just created */
 	team = $state.raw<Team>();
-	/** How others come into that team */
+	/** How others come into that team, once somebody asks for it */
 	invitation = $state.raw<MemberInvitation>();
+	#invitee: UnsentForm<typeof nobody>;
 	#onteamcreated: (team: Team) => void;
-	#requests: Pick<typeof teamRequests, 'createTeam' | 'uploadTeamLogo'>;
+	#requests: Requests;
+	#create: Requests['createTeam'];
 
 	constructor(
+		name: string,
 		onteamcreated: (team: Team) => void,
-		requests: Pick<typeof teamRequests, 'createTeam' | 'uploadTeamLogo'> = teamRequests
+		requests: Requests = teamRequests
 	) {
+		this.form = new UnsentForm(`unsent_team_${name}`, { name: '', description: '' });
+		this.#invitee = new UnsentForm(`unsent_invitee_${name}`, nobody);
 		this.#onteamcreated = onteamcreated;
 		this.#requests = requests;
+		this.#create = makeOnce('team', requests.createTeam, async ({ name, description }) =>
+			(await requests.readTeams()).find(
+				(team) => team.name === name && (team.description || undefined) === description
+			)
+		);
+		const { open, fields } = this.#invitee;
+		if (open && fields.teamId) this.#invite(fields.teamId);
 	}
 
+	/** The dialog that is open */
+	get dialog(): 'create' | 'success' | 'add member' | undefined {
+		if (this.form.open) return 'create';
+		if (this.invitation) return 'add member';
+		return this.team && 'success';
+	}
+	get creating() {
+		return this.form.saving.busy;
+	}
 	get canCreate() {
-		return !!this.name.trim() && !this.creating;
+		return !!this.form.fields.name.trim() && !this.creating;
 	}
 
 	/** Answers whether the file was taken. */
@@ -61,33 +85,51 @@ export class CreateTeamControl {
 		this.preview = undefined;
 	}
 
-	async create(organization: Promise<number | undefined>): Promise<void> {
-		if (!this.canCreate) return;
+	/** Answers whether the team is there. */
+	async create(organization: Promise<number | undefined>): Promise<boolean> {
+		if (!this.canCreate) return false;
 		const { signInId } = authStore;
-		this.creating = true;
-		try {
-			const organization_id = await organization;
-			if (signInId !== authStore.signInId) return;
-			if (!organization_id) {
-				alert('Unable to create team. User organization information not found.');
-				return;
+		const say = (text: string) => signInId === authStore.signInId && alert(text);
+		const team = await this.form.send(async (fields) => {
+			try {
+				const organization_id = await organization;
+				if (signInId !== authStore.signInId) return;
+				if (organization_id) return await this.#make(fields, organization_id);
+				say('Unable to create team. User organization information not found.');
+			} catch (failure) {
+				say(`Failed to create team: ${reasonOf(failure)}`);
 			}
-			const name = this.name.trim();
-			const description = this.description.trim() || undefined;
-			const created = await this.#requests.createTeam({ name, description, organization_id });
-			const team = this.logo ? await this.#withLogo(created, name, this.logo) : created;
-			if (signInId === authStore.signInId) this.#succeed(team);
-		} catch (failure) {
-			if (signInId === authStore.signInId) alert(`Failed to create team: ${reasonOf(failure)}`);
-		} finally {
-			this.creating = false;
-		}
+		});
+		if (!team || signInId !== authStore.signInId) return false;
+		this.team = team;
+		this.removeLogo();
+		this.#onteamcreated(team);
+		return true;
 	}
 
 	addMembers() {
-		this.invitation = new MemberInvitation(this.team!.id);
+		const teamId = this.team!.id;
+		this.#invitee.edit({ ...nobody, teamId });
+		this.#invite(teamId);
+	}
+
+	/** Closes whatever follows the form. */
+	finish() {
+		this.#invitee.discard();
+		this.invitation = undefined;
+		this.team = undefined;
+	}
+
+	#invite(teamId: number) {
+		this.invitation = new MemberInvitation(teamId, this.#invitee);
 		void this.invitation.loadLink();
-		this.dialog = 'add member';
+	}
+
+	async #make(fields: { name: string; description: string }, organization_id: number) {
+		const name = fields.name.trim();
+		const description = fields.description.trim() || undefined;
+		const team = await this.#create({ name, description, organization_id });
+		return this.logo ? this.#withLogo(team, name, this.logo) : team;
 	}
 
 	/** The team is there, whatever becomes of its logo. */
@@ -102,18 +144,11 @@ export class CreateTeamControl {
 			return team;
 		}
 	}
-
-	#succeed(team: Team) {
-		this.team = team;
-		this.dialog = 'success';
-		this.name = '';
-		this.description = '';
-		this.removeLogo();
-		this.#onteamcreated(team);
-	}
 }
 
 /** Only an answer that explains itself is worth quoting. */
-const reasonOf = (failure: unknown) =>
-	(failure instanceof ApiError && failure.message.includes('{') && refusalText(failure.body)) ||
-	'Please try again.';
+function reasonOf(failure: unknown): string {
+	if (failure instanceof ConnectionError) return failure.message;
+	const explains = failure instanceof ApiError && failure.message.includes('{');
+	return (explains && refusalText(failure.body)) || 'Please try again.';
+}

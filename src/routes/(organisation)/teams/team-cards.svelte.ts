@@ -1,3 +1,4 @@
+import { aside } from '#lib/api/aside.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { fetchTeamMembers } from '#lib/organisation/team-requests.ts';
 import type { Team } from '#lib/organisation/team.ts';
@@ -25,6 +26,8 @@ async function countMembers(id: number, fetchMembers: typeof fetchTeamMembers): 
 /** The user's teams as the page shows them, each with the number of its members. */
 export class TeamCards {
 	search = $state('');
+	/** What the latest load failed with; what came before stays */
+	error = $state.raw<unknown>();
 	#teams = new OptimisticList<Team>();
 	#cards: Latest<TeamCard[], [Team[]]>;
 	/** The latest, while it is under way */
@@ -40,7 +43,7 @@ export class TeamCards {
 						description: description || 'No description available',
 						logo_url: logo_url ?? null,
 						meetings: meeting_count ?? 0,
-						members: await countMembers(id, fetchMembers)
+						members: await aside(countMembers(id, fetchMembers), 1)
 					}))
 				),
 			[]
@@ -66,13 +69,19 @@ export class TeamCards {
 	/** What arrives may be older than a team made meanwhile, which stays. */
 	async load(request: Promise<Team[]>) {
 		this.#request = request;
-		await this.#teams.load(async () => {
-			const teams = await request;
-			if (request === this.#request) this.#teams.saved = teams;
-		});
+		let error: unknown;
+		try {
+			await this.#teams.load(async () => {
+				const teams = await request;
+				if (request === this.#request) this.#teams.saved = teams;
+			});
+		} catch (failure) {
+			error = failure;
+		}
 		if (request !== this.#request) return;
 		this.#request = undefined;
-		this.#build();
+		this.error = error;
+		if (!error) this.#build();
 	}
 
 	add(team: Team) {

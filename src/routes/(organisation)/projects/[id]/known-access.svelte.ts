@@ -1,4 +1,3 @@
-import { messageOf } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { logged } from '#lib/api/failures.ts';
@@ -27,7 +26,7 @@ export class KnownAccess {
 		if (!loaded && !answer.error) return;
 		this.ended = true;
 		if (loaded) return;
-		this.error = messageOf(answer.error, 'Failed to load project members');
+		this.error = "Couldn't load who has access";
 		// What was true before may not be any more
 		answer.data = undefined;
 	};

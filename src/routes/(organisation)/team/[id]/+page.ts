@@ -7,10 +7,9 @@ import { fetchTeam, fetchTeamMembers } from '#lib/organisation/team-requests.ts'
 import type { Team, TeamMember } from '#lib/organisation/team.ts';
 import type { PageLoad } from './$types';
 
-type FoundTeam = { team: Team | null; members: TeamMember[] };
-
 type TeamData = {
-	found: Promise<FoundTeam>;
+	team: Promise<Team | null>;
+	roster: Promise<TeamMember[]>;
 	people: Promise<Person[]>;
 	authenticated: boolean;
 	teamId: number | string;
@@ -18,25 +17,20 @@ type TeamData = {
 	userId: string | null;
 };
 
-async function findTeam(id: number): Promise<FoundTeam> {
-	// The requests leave a trace of their failures themselves
-	const [team, roster] = await Promise.all([
-		fetchTeam(id).catch((failure: Error) =>
-			failure.message === 'Team not found'
-				? error(404, failure.message)
-				: error(500, 'Failed to load team data')
-		),
-		fetchTeamMembers(id).catch(() => null)
-	]);
-	return { team, members: roster?.members ?? [] };
-}
+/** One that is missing leads to the error page; after any other failure the page can try again. */
+const findTeam = (id: number) =>
+	fetchTeam(id).catch((failure: Error) => {
+		if (failure.message === 'Team not found') error(404, failure.message);
+		throw failure;
+	});
 
 export const load: PageLoad = ({ params, depends }): TeamData => {
 	depends('app:auth');
 	const { isAuthenticated, userId } = authStore;
 	if (!isAuthenticated)
 		return {
-			found: Promise.resolve({ team: null, members: [] }),
+			team: Promise.resolve(null),
+			roster: Promise.resolve([]),
 			people: Promise.resolve([]),
 			authenticated: false,
 			teamId: params.id,
@@ -46,7 +40,8 @@ export const load: PageLoad = ({ params, depends }): TeamData => {
 	const teamId = Number.parseInt(params.id, 10);
 	if (Number.isNaN(teamId)) error(400, 'Invalid team ID');
 	return {
-		found: underWay(findTeam(teamId)),
+		team: underWay(findTeam(teamId)),
+		roster: underWay(fetchTeamMembers(teamId).then(({ members }) => members ?? [])),
 		people: fetchPeople().catch(() => []),
 		authenticated: true,
 		teamId,

@@ -1,8 +1,13 @@
+import { ApiError } from '#lib/api/refusal.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { TeamMember } from '#lib/organisation/team.ts';
 import type { TeamPage } from './team-page.svelte.ts';
 
 export const memberLabel = ({ username, email, id }: TeamMember) =>
 	username || email || `User ${id}`;
+
+export const isMe = ({ id }: TeamMember) =>
+	String(id) === String(authStore.user?.id ?? authStore.userId);
 
 export class MemberRemoval {
 	/** Who is asked about */
@@ -11,28 +16,46 @@ export class MemberRemoval {
 	/** Kept for another try after the question was closed */
 	#attempted?: TeamMember;
 	#page: TeamPage;
+	#onleft: () => void;
 
-	constructor(page: TeamPage) {
+	/** `onleft` is for whoever has removed themselves. */
+	constructor(page: TeamPage, onleft: () => void) {
 		this.#page = page;
+		this.#onleft = onleft;
 	}
 
 	/** Answers whether it was done. */
 	remove = async (): Promise<boolean> => {
-		const { id, requests } = this.#page;
+		const { id, members, requests } = this.#page;
 		const member = this.pending ?? this.#attempted;
 		if (!member) return false;
 		const label = memberLabel(member);
+		const isRepeated = member.id === this.#attempted?.id;
 		this.#attempted = member;
 		const removed = await this.#page.attempt(
 			'removal',
 			`Could not remove ${label} from the team.`,
-			async () => void (await requests.removeTeamMember(id, member.id))
+			async () => {
+				try {
+					await requests.removeTeamMember(id, member.id);
+				} catch (failure) {
+					// The first try may have worked, with its answer lost on the way
+					const isGone = failure instanceof ApiError && failure.status === 404;
+					if (!(isGone && isRepeated)) throw failure;
+				}
+			}
 		);
 		if (!removed) return false;
 		this.lastRemoved = label;
 		this.pending = undefined;
 		this.#attempted = undefined;
-		void this.#page.refreshMembers(member);
+		if (isMe(member)) {
+			this.#onleft();
+			return true;
+		}
+		// Gone at once, also when the new list can't be read
+		members.data = members.data?.filter((other) => other.id !== member.id);
+		void members.load();
 		return true;
 	};
 }
