@@ -18,6 +18,8 @@ test('an invited person gets an account of their own on a device that somebody e
 	await app.getByLabel('First name').fill('Nora');
 	await app.getByLabel('Last name').fill('Vik');
 	await app.getByLabel('Username').fill(person.username);
+	await app.reload();
+	await expect(app.getByLabel('Last name')).toHaveValue('Vik');
 	await app.getByLabel('Password', { exact: true }).fill('Morning7');
 	const confirmation = app.getByLabel('Confirm password');
 	await confirmation.fill('Morning8');
@@ -126,6 +128,9 @@ test('a changed name shows at once, and after a reload', async ({ app }) => {
 	await app.setViewportSize({ width: 390, height: 844 });
 	await app.goto('/user-profile');
 	await app.getByLabel('First Name').fill('Theodora');
+	await app.reload();
+	await expect(app.getByLabel('First Name')).toHaveValue('Theodora');
+	await expect(app.getByLabel('Last Name')).toHaveValue('Ting');
 	const readAgain = app.waitForResponse('**/api/v1/users/me');
 	await app.evaluate(() => dispatchEvent(new Event('capture-completed')));
 	await readAgain;
@@ -148,11 +153,13 @@ test('a profile that could not be read is not overwritten with nothing', async (
 		route.request().method() === 'GET' ? route.fulfill({ status: 500 }) : route.continue()
 	);
 	await app.reload();
+	await expect(app.getByRole('alert')).toContainText('could not be loaded');
 	await app.getByLabel('First Name').fill('Tessa');
 	await app.getByLabel('Email').fill('tess@quillora.test');
 	await app.getByRole('button', { name: 'Save Changes' }).click();
 	await expect(app.getByLabel('Last Name')).toBeFocused();
 	await app.unroute('**/api/v1/users/me');
-	await app.reload();
+	await app.getByRole('button', { name: 'Try again' }).click();
 	await expect(app.getByLabel('Last Name')).toHaveValue('Ting');
+	await expect(app.getByLabel('First Name')).toHaveValue('Tessa');
 });

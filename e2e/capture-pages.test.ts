@@ -91,7 +91,16 @@ test('check-in never takes unread captures for none', async ({ app }) => {
 	await app.goto('/checkin');
 	await expect(app.getByRole('alert')).toContainText('Couldn’t load your captures.');
 	await expect(app.getByText('all caught up')).toBeHidden();
+	await expect(app.getByRole('button', { name: 'Pending', exact: true })).toBeVisible();
 	await app.unroute(lists);
 	await app.getByRole('button', { name: 'Try again' }).click();
 	await expect(app.getByText('You have 6 thoughts waiting for action.')).toBeVisible();
+
+	// Silent, it holds up neither page
+	await app.route('**/api/v1/**', () => {});
+	await app.reload();
+	await expect(app.getByText('Loading your captures…')).toBeVisible();
+	await app.goto('/capture?mode=text');
+	await expect(app.getByRole('main').getByRole('textbox', { name: 'Your thought' })).toBeVisible();
+	await expect(app.getByText('No recent captures')).toBeHidden();
 });

@@ -241,3 +241,35 @@ test('closing while the browser asks for the microphone leaves it off', async ({
 	// One for the names of the microphones, one for the recording
 	await expect.poll(() => microphones(app)).toEqual({ opened: 2, on: 0 });
 });
+
+test('a thought that the device can’t take holds the page until it is sent', async ({ app }) => {
+	await app.addInitScript(() => {
+		IDBObjectStore.prototype.put = () => {
+			throw new DOMException('Full', 'QuotaExceededError');
+		};
+	});
+	// A backend without receipts is asked once
+	await app.route('**/api/v1/capture/receipts', (route) => route.fulfill({ status: 404 }));
+	await app.route('**/api/v1/capture', (route) => route.fulfill({ status: 503 }));
+	const dialog = await openQuickCapture(app);
+	await app.keyboard.type('Todo repair the lighthouse');
+	await dialog.getByRole('button', { name: 'Process Capture' }).click();
+	await expect(app.getByText('Keep this page open until it is sent')).toBeVisible();
+
+	const questions: string[] = [];
+	app.on('dialog', (question) => {
+		questions.push(question.type());
+		void question.dismiss();
+	});
+	const reload = () => app.evaluate(() => setTimeout(() => location.reload()));
+	await reload();
+	await expect.poll(() => questions).toEqual(['beforeunload']);
+
+	await app.unroute('**/api/v1/capture/receipts');
+	await app.evaluate(() => dispatchEvent(new Event('online')));
+	await expect(app.getByText('Sent 1 saved capture.')).toBeVisible();
+	const reloaded = app.waitForEvent('load');
+	await reload();
+	await reloaded;
+	expect(questions).toHaveLength(1);
+});

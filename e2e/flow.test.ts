@@ -83,9 +83,10 @@ test('a refused archive brings back that thought alone, and can be tried again',
 	await expect(titles).toHaveText(before.filter((text) => !text.includes('customer quote')));
 	await app.getByRole('button', { name: 'Dismiss error' }).click();
 	await expect(error).toBeHidden();
+	// The refused note is still there
 	await archive(app, 'revised scope');
 	await expect(card(app, 'revised scope')).toBeHidden();
-	expect(notes).toEqual([{ note: 'Sent by post' }, {}, {}]);
+	expect(notes).toEqual([{ note: 'Sent by post' }, {}, { note: 'Sent by post' }]);
 });
 
 test.describe('with more thoughts than a page holds', () => {

@@ -22,6 +22,7 @@ test('a visitor types a thought, survives a failure and finds the thought after 
 	await page.goto('/try-it-out');
 	await button(page, 'Text Capture').click();
 	await page.keyboard.type('Call the lighthouse keeper tomorrow');
+	await page.reload();
 	await page.route('**/api/v1/try-it-out', (route) => route.fulfill({ status: 503 }));
 	await button(page, 'Process Capture').click();
 	await expect(page.getByRole('alert')).toContainText('currently unavailable');
@@ -29,6 +30,9 @@ test('a visitor types a thought, survives a failure and finds the thought after 
 	await button(page, 'Process Capture').click();
 	await expect(page.getByRole('heading', { name: 'Call the lighthouse keeper' })).toBeVisible();
 	await expect(page.getByText('Schedule for tomorrow')).toBeVisible();
+	await page.getByRole('link', { name: 'Log in', exact: true }).click();
+	await page.getByLabel('Username').waitFor();
+	await page.goBack();
 
 	await page.getByRole('link', { name: 'Create Free Account' }).click();
 	await expect(page).toHaveURL(/\/login\?.*temp_id=/);
@@ -67,6 +71,13 @@ test('a visitor may log in while speaking, and finds the thought afterwards', as
 	await expect(page).toHaveURL('/capture');
 });
 
+test('a guest finds their name at the door after a reload', async ({ page }) => {
+	await page.goto('/guest/join?invite=i');
+	await page.getByLabel('Your name').fill('Nora Vik');
+	await page.reload();
+	await expect(page.getByLabel('Your name')).toHaveValue('Nora Vik');
+});
+
 test.describe('somebody new', () => {
 	test.use({ details: { onboarding_completed: false } });
 
@@ -83,8 +94,9 @@ test.describe('somebody new', () => {
 		await expect(name).toBeFocused();
 		await name.fill('  ');
 		await expect(button(page, 'Continue')).toBeDisabled();
-		await page.route('**/api/v1/users/me', (route) => route.fulfill({ status: 500 }));
 		await name.fill(' Nora ');
+		await page.reload();
+		await page.route('**/api/v1/users/me', (route) => route.fulfill({ status: 500 }));
 		await name.press('Enter');
 		await expect(page.getByRole('alert')).toHaveText('Failed to update profile');
 		await page.unroute('**/api/v1/users/me');
@@ -137,12 +149,10 @@ test.describe('help', () => {
 
 		const text = `The lighthouse of ${person.username} is dark`;
 		await app.getByRole('textbox', { name: 'Message' }).fill(text);
-		const fillInTheRest = async () => {
-			await app.getByLabel('Name').fill('Nora Vik');
-			await app.getByLabel('E-mail').fill('nora@quillora.test');
-			await app.getByRole('checkbox', { name: 'Consent to data processing' }).click();
-		};
-		await fillInTheRest();
+		await app.getByLabel('Name').fill('Nora Vik');
+		await app.getByLabel('E-mail').fill('nora@quillora.test');
+		const consent = app.getByRole('checkbox', { name: 'Consent to data processing' });
+		await consent.click();
 
 		// The session has ended meanwhile
 		await app.route('**/api/v1/**', (route) => route.fulfill({ status: 401 }));
@@ -154,7 +164,8 @@ test.describe('help', () => {
 		await app.getByLabel('Password', { exact: true }).fill(person.password);
 		await button(app, 'Sign in').click();
 		await expect(app.getByRole('textbox', { name: 'Message' })).toHaveValue(text);
-		await fillInTheRest();
+		await expect(app.getByLabel('Name')).toHaveValue('Nora Vik');
+		await expect(consent).toBeChecked();
 
 		await app.route('**/api/v1/feedback', (route) => route.fulfill({ status: 502 }));
 		await button(app, 'Send message').click();
@@ -169,5 +180,7 @@ test.describe('help', () => {
 		);
 		const report = feedback.find(({ message }: { message: string }) => message.includes(text));
 		expect(report.message).toMatch(/^Nora Vik <nora@quillora\.test>/);
+		await app.reload();
+		await expect(app.getByRole('textbox', { name: 'Message' })).toHaveValue('');
 	});
 });

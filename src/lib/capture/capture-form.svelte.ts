@@ -122,7 +122,8 @@ export class CaptureForm {
 
 const notYetProcessed = {
 	stored: "Saved. It's still being processed and will appear in Flow.",
-	'saved-on-device': "Saved on this device. We'll send it when the connection is back."
+	'saved-on-device': "Saved on this device. We'll send it when the connection is back.",
+	'kept-in-page': "This device couldn't save it. Keep this page open until it is sent."
 };
 
 const announce = (atoms: Atom[]) =>

@@ -58,6 +58,12 @@ test.each([
 	[processed, 'success', 5000, 'Capture processed successfully'],
 	[stored, 'info', 8000, "Saved. It's still being processed and will appear in Flow."],
 	[saved, 'info', 8000, "Saved on this device. We'll send it when the connection is back."],
+	[
+		{ kind: 'kept-in-page', clientCaptureId: 'a' } satisfies CaptureOutcome,
+		'info',
+		8000,
+		"This device couldn't save it. Keep this page open until it is sent."
+	],
 	[refused(413, 'Too large'), 'error', 8000, 'Audio too long. Please try a shorter recording.'],
 	[refused(409, 'Not now'), 'error', 8000, 'Not now'],
 	[new Error(''), 'error', 8000, 'Failed to process capture']

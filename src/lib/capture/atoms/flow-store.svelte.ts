@@ -102,9 +102,10 @@ export class FlowStore {
 		});
 	}
 
-	async archiveAtom(id: string, note?: string) {
+	/** Answers whether it was archived. */
+	async archiveAtom(id: string, note?: string): Promise<boolean> {
 		this.error = null;
-		await this.attempt('Failed to archive atom', async () => {
+		return this.attempt('Failed to archive atom', async () => {
 			this.requireSignIn();
 			const archive = action('archive', 'Archive', note ? { note } : {});
 			await this.#atoms.remove(id, () => this.#requests.commitAtom(id, archive));
@@ -188,15 +189,17 @@ export class FlowStore {
 		if (!this.getAuthToken()) throw new Error('Authentication required');
 	}
 
-	/** Shows a failure, unless the person whom it concerns has gone. */
-	async attempt(fallback: string, work: () => Promise<void>) {
+	/** Answers whether it worked, and shows a failure unless the person whom it concerns has gone. */
+	async attempt(fallback: string, work: () => Promise<void>): Promise<boolean> {
 		const { signInId } = authStore;
 		try {
 			await work();
+			return true;
 		} catch (failure) {
-			if (signInId !== authStore.signInId) return;
+			if (signInId !== authStore.signInId) return false;
 			console.error(`[FlowStore] ${fallback}:`, failure);
 			this.error = messageOf(failure, fallback);
+			return false;
 		}
 	}
 

@@ -13,7 +13,7 @@ export type GuideMessage = {
 /** The atom store, as far as the guide needs it. */
 export type GuideHost = {
 	error: string | null;
-	attempt(fallback: string, work: () => Promise<void>): Promise<void>;
+	attempt(fallback: string, work: () => Promise<void>): Promise<unknown>;
 	requireSignIn(): void;
 	removeAtom(atomId: string): void;
 };

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { isReloadHeld } from '#lib/busy.ts';
 import { CapturesInHand } from './captures-in-hand.ts';
 import { createCaptureOutbox, type CaptureOutcome } from './outbox.ts';
 import {
@@ -481,7 +482,9 @@ test('a capture that the device can’t take is delivered from memory', async ()
 	const device = { put: broken, get: broken, delete: broken, list: broken };
 	const routes = { [RECEIPTS]: [...Array(5).fill(offline), receipt()], [BACKUP]: backup('failed') };
 	const { outbox, store } = world(routes, resilientOutboxStore(device));
-	expect(await outbox.submit({ mode: 'text', text: 'Call Ada' })).toMatchObject(saved);
+	expect(await outbox.submit({ mode: 'text', text: 'Call Ada' })).toMatchObject({
+		kind: 'kept-in-page'
+	});
 	expect(kinds(await outbox.flush())).toEqual(['stored']);
 	expect(await store.list()).toEqual([]);
 	expect(warn).toHaveBeenCalledOnce();
@@ -504,9 +507,17 @@ test('on a full device only what doesn’t fit is kept in memory, until there is
 	await store.put(waiting('aaa'));
 	expect(await idsIn(store)).toEqual(['a', 'aa', 'aaa']);
 	expect(await idsIn(device)).toEqual(['a', 'aaa']);
+	const { outbox } = world({ [RECEIPTS]: offline }, store);
+	expect(kinds(await outbox.flush())).toEqual([
+		'saved-on-device',
+		'kept-in-page',
+		'saved-on-device'
+	]);
+	expect(isReloadHeld()).toBe(true);
 
 	full = false;
 	await store.put({ ...recording, attempts: 1 });
+	expect(isReloadHeld()).toBe(false);
 	expect(await idsIn(device)).toEqual(['a', 'aa', 'aaa']);
 	expect(await store.get('aa')).toMatchObject({ attempts: 1 });
 	warn.mockRestore();

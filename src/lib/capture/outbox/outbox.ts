@@ -13,7 +13,6 @@ import { CapturesInHand } from './captures-in-hand.ts';
 import { followProcessing, type Followed } from './follow-processing.ts';
 import {
 	idbOutboxStore,
-	memoryOutboxStore,
 	resilientOutboxStore,
 	type CaptureOutboxEntry,
 	type OutboxStore
@@ -38,6 +37,8 @@ export type CaptureOutcome =
 	| { kind: 'processed'; atoms: Atom[]; backupId: null }
 	/** Not delivered now; the next flush tries again */
 	| { kind: 'saved-on-device'; clientCaptureId: string }
+	/** The same, but the device has no room for it: it goes when the page goes */
+	| { kind: 'kept-in-page'; clientCaptureId: string }
 	/** The backend said no; the capture stays on the device all the same, a text as a draft */
 	| { kind: 'refused'; clientCaptureId: string; status: number; error: string };
 
@@ -158,8 +159,13 @@ export function createCaptureOutbox({
 	const isWaiting = (entry: CaptureOutboxEntry) =>
 		!entry.isDraft && isOwn(entry) && !inHand.has(entry.clientCaptureId);
 
+	const leaveWaiting = (clientCaptureId: string): CaptureOutcome => ({
+		kind: store.isFleeting?.(clientCaptureId) ? 'kept-in-page' : 'saved-on-device',
+		clientCaptureId
+	});
+
 	const deliver = (id: string, onarrived?: () => void) =>
-		send(id, onarrived).catch(() => savedOnDevice(id));
+		send(id, onarrived).catch(() => leaveWaiting(id));
 
 	async function send(id: string, onarrived?: () => void): Promise<CaptureOutcome> {
 		for (let tries = 0; tries < MAX_TRIES; tries++) {
@@ -191,7 +197,7 @@ export function createCaptureOutbox({
 			await store.put({ ...entry, lastError: 'Upload failed; will retry' });
 			if (limit.aborted) break;
 		}
-		return savedOnDevice(id);
+		return leaveWaiting(id);
 	}
 
 	async function deliverToOlderEndpoint(entry: CaptureOutboxEntry): Promise<CaptureOutcome> {
@@ -205,7 +211,7 @@ export function createCaptureOutbox({
 		}
 		// The service worker has put it into its own queue
 		if (status === 202 && body.queued === true) await store.delete(id);
-		if (ok || status === NO_ANSWER || status === 429 || status >= 500) return savedOnDevice(id);
+		if (ok || status === NO_ANSWER || status === 429 || status >= 500) return leaveWaiting(id);
 		return refuse(entry, status, body);
 	}
 
@@ -265,11 +271,6 @@ export function createCaptureOutbox({
 	};
 }
 
-const savedOnDevice = (clientCaptureId: string): CaptureOutcome => ({
-	kind: 'saved-on-device',
-	clientCaptureId
-});
-
 function captureForm(entry: CaptureOutboxEntry, clientCaptureId?: string): FormData {
 	const form = new FormData();
 	form.append('mode', entry.mode);
@@ -302,7 +303,7 @@ function hasDatabase(): boolean {
 }
 
 export const captureOutbox = createCaptureOutbox({
-	store: hasDatabase() ? resilientOutboxStore(idbOutboxStore()) : memoryOutboxStore(),
+	store: resilientOutboxStore(hasDatabase() ? idbOutboxStore() : undefined),
 	fetch: (address, options) => fetchWithAuth(apiUrl(address), options),
 	currentUserId: () => authStore.userId
 });

@@ -1,4 +1,5 @@
 import { openDB, type DBSchema, type IDBPDatabase, type IDBPObjectStore } from 'idb';
+import { holdReload } from '#lib/busy.ts';
 import type { CaptureMode } from '../capture.ts';
 
 /** One capture on the device. */
@@ -24,6 +25,8 @@ export type OutboxStore = {
 	delete(id: string): Promise<void>;
 	/** Oldest first */
 	list(): Promise<CaptureOutboxEntry[]>;
+	/** Whether an entry would go with the page; missing where none does */
+	isFleeting?(id: string): boolean;
 };
 
 const oldestFirst = (entries: Iterable<CaptureOutboxEntry>) =>
@@ -88,10 +91,15 @@ export function idbOutboxStore(): OutboxStore {
 	};
 }
 
-/** Keeps in memory what the device can't take, such as a recording too large for a full disk. */
-export function resilientOutboxStore(device: OutboxStore): OutboxStore {
+/**
+ * Keeps in memory what the device can't take, such as a recording too large for a full disk. That would
+ * go with the page, so it holds the page.
+ */
+export function resilientOutboxStore(device?: OutboxStore): OutboxStore {
 	const memory = memoryOutboxStore();
 	let warned = false;
+	/** What is only in memory, with the way to let the page go */
+	const holds = new Map<string, () => void>();
 
 	function warn(error: unknown): undefined {
 		if (warned) return;
@@ -102,31 +110,45 @@ export function resilientOutboxStore(device: OutboxStore): OutboxStore {
 		);
 	}
 
+	function keep(entry: CaptureOutboxEntry) {
+		const id = entry.clientCaptureId;
+		if (!holds.has(id)) holds.set(id, holdReload('recording'));
+		return memory.put(entry);
+	}
+
+	async function forget(id: string) {
+		await memory.delete(id);
+		holds.get(id)?.();
+		holds.delete(id);
+	}
+
 	return {
 		async put(entry) {
+			if (!device) return keep(entry);
 			try {
 				await device.put(entry);
 			} catch (error) {
 				warn(error);
-				return memory.put(entry);
+				return keep(entry);
 			}
-			await memory.delete(entry.clientCaptureId);
+			await forget(entry.clientCaptureId);
 		},
 		async get(id) {
-			return (await memory.get(id)) ?? device.get(id).catch(warn);
+			return (await memory.get(id)) ?? device?.get(id).catch(warn);
 		},
 		async delete(id) {
-			await memory.delete(id);
-			await device.delete(id).catch(warn);
+			await forget(id);
+			await device?.delete(id).catch(warn);
 		},
 		async list() {
-			const onDevice = (await device.list().catch(warn)) ?? [];
+			const onDevice = (await device?.list().catch(warn)) ?? [];
 			const inMemory = await memory.list();
 			// An entry in both was last written to memory
 			const entries = new Map(
 				[...onDevice, ...inMemory].map((entry) => [entry.clientCaptureId, entry])
 			);
 			return oldestFirst(entries.values());
-		}
+		},
+		isFleeting: (id) => holds.has(id)
 	};
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { contactErrors } from './contact.svelte.ts';
+import { contactErrors } from './contact.ts';
 
 const fine = { name: 'Nora', email: 'nora@quillora.test', message: 'Hello', consent: true };
 

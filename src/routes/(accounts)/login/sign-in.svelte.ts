@@ -34,8 +34,7 @@ export class SignIn {
 	mcpError = $state('');
 	busy = $state(false);
 	#stage = $state<'form' | 'ask' | 'connecting'>('form');
-	notice: string;
-	registered: boolean;
+	#keys: () => Pick<URLSearchParams, 'get'>;
 	#target = '/';
 	#newUser: boolean;
 	#tempId: string | null = null;
@@ -47,14 +46,22 @@ export class SignIn {
 		return authStore.isAuthenticated ? this.#stage : 'form';
 	}
 
-	constructor(keys: Pick<URLSearchParams, 'get'>) {
+	/** What the address says now: "Sign up" leads back here with a word on how to. */
+	get notice() {
+		return this.#keys().get('mcp_auth')
+			? 'Log in to connect Claude Code to your Quillora brain.'
+			: (this.#keys().get('message') ?? '');
+	}
+	get registered() {
+		return this.#keys().get('registered') === 'true';
+	}
+
+	constructor(readKeys: () => Pick<URLSearchParams, 'get'>) {
+		this.#keys = readKeys;
+		const keys = readKeys();
 		this.#target = inAppTarget(keys.get('redirect')) ?? '/';
 		this.#newUser = keys.get('new_user') === 'true';
 		this.#mcpAuthId = keys.get('mcp_auth');
-		this.registered = keys.get('registered') === 'true';
-		this.notice = this.#mcpAuthId
-			? 'Log in to connect Claude Code to your Quillora brain.'
-			: (keys.get('message') ?? '');
 		if (this.#mcpAuthId) {
 			if (authStore.isAuthenticated) {
 				this.#stage = 'ask';

@@ -20,9 +20,13 @@ const signupSchema: Schema<typeof empty> = {
 
 /** An invited person finishes the account that was begun for them. */
 export class Signup {
-	form = new CheckedForm(signupSchema, { ...empty });
+	form: CheckedForm<typeof empty>;
 	completing = $state(false);
 	completionError = $state('');
+
+	constructor(known: Partial<typeof empty>) {
+		this.form = new CheckedForm(signupSchema, { ...empty, ...known });
+	}
 
 	/** The backend judges all but the confirmation, which only this page knows. */
 	async submit(token: string) {
@@ -39,6 +43,7 @@ export class Signup {
 			console.log('[SIGNUP] Complete signup successful');
 			// Another tab may have signed in since this page opened
 			authStore.clearAuth();
+			Object.assign(this.form.values, empty);
 			// The used invitation must not come back with "Back"
 			location.replace(`/login${query({ message: 'Account setup complete! Please log in.' })}`);
 		} catch (failure) {

@@ -1,5 +1,6 @@
 import { failureText } from '#lib/accounts/failure-text.ts';
 import { ApiError } from '#lib/api/refusal.ts';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { CaptureMode } from '#lib/capture/capture.ts';
 import { local } from '#lib/storage.ts';
 import { submitTryItOut, type TryOutAtom } from './requests.ts';
@@ -11,10 +12,9 @@ const TEMP_ID_KEY = 'quillora_temp_id';
 const isWorthRepeating = (failure: unknown) =>
 	!(failure instanceof ApiError) || failure.status === 429 || failure.status >= 500;
 
-/** A visitor says one thing and sees what comes of it. */
+/** A visitor says one thing and sees what comes of it, also after a look at another page. */
 export class TryOut {
 	mode = $state<CaptureMode | 'idle'>('idle');
-	text = $state('');
 	processing = $state(false);
 	error = $state('');
 	atoms = $state.raw<TryOutAtom[]>([]);
@@ -35,24 +35,12 @@ export class TryOut {
 
 	cancel() {
 		this.choose('idle');
-		this.text = '';
 		this.unsent = undefined;
 	}
 
-	/** Goes on with a text from before a reload. */
-	resume(text: string) {
-		this.text = text;
-		if (text) this.mode = 'text';
-	}
-
-	async submitText() {
-		const text = this.text.trim();
-		if (text) await this.submit(text);
-		else this.error = 'Please enter some text';
-	}
-
-	async submit(said: string | Blob) {
-		if (this.processing) return;
+	/** Answers whether it got through. */
+	async submit(said: string | Blob): Promise<boolean> {
+		if (this.processing) return false;
 		this.processing = true;
 		this.error = '';
 		this.unsent = undefined;
@@ -65,11 +53,12 @@ export class TryOut {
 			this.atoms = atoms ?? [];
 			this.latencyMs = latency_ms ?? 0;
 			this.mode = 'idle';
-			this.text = '';
+			return true;
 		} catch (failure) {
 			console.error('Upload error:', failure);
 			this.error = failureText(failure, {}, 'Failed to process capture');
 			if (said instanceof Blob && isWorthRepeating(failure)) this.unsent = said;
+			return false;
 		} finally {
 			this.processing = false;
 		}
@@ -83,3 +72,10 @@ export class TryOut {
 		this.latencyMs = 0;
 	}
 }
+
+export const tryOut = new TryOut();
+
+// Whoever signs in finds the thought in their own list, and the next visitor none
+authStore.onUserChange(() => {
+	if (tryOut.atoms.length || tryOut.unsent) tryOut.startOver();
+});

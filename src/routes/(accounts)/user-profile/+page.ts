@@ -6,7 +6,7 @@ import type { PageLoad } from './$types';
 
 export const load: PageLoad = () => {
 	if (!authStore.isAuthenticated) redirect(302, '/login?redirect=/user-profile');
-	return { record: readRecord() };
+	return { record: readRecord(), signInId: authStore.signInId };
 };
 
 async function readRecord(): Promise<User | null> {

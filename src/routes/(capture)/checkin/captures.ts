@@ -1,7 +1,7 @@
 import type { Atom } from '#lib/capture/atoms/atom.ts';
 import { formatAge, formatTime, parseTime } from '#lib/time.ts';
 
-export type Captures = { atoms: Atom[]; today: Atom[]; thisWeek: Atom[] };
+type Captures = { atoms: Atom[]; today: Atom[]; thisWeek: Atom[] };
 
 /** Days begin at the user's midnight, and weeks on Sunday. */
 export function sortByAge(atoms: Atom[], now = new Date()): Captures {
@@ -10,11 +10,6 @@ export function sortByAge(atoms: Atom[], now = new Date()): Captures {
 	const since = (start: number) =>
 		atoms.filter((atom) => Number(parseTime(atom.created_at)) >= start);
 	return { atoms, today: since(midnight(0)), thisWeek: since(midnight(now.getDay())) };
-}
-
-export function without(id: string, { atoms, today, thisWeek }: Captures): Captures {
-	const others = (list: Atom[]) => list.filter((atom) => atom.id !== id);
-	return { atoms: others(atoms), today: others(today), thisWeek: others(thisWeek) };
 }
 
 export const captureAge = (createdAt: string, now?: number): string =>

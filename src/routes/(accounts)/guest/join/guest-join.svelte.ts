@@ -12,10 +12,10 @@ const requests = { getInvitePreview, joinLiveAsGuest, requestGuestToken, tokenFr
 const NO_INVITE = 'This invite link is missing a token. Please ask the host for a new link.';
 const FAILED = 'Failed to join meeting';
 
-/** Somebody at the door of a live meeting: what they typed, and the way in once there is one. */
+type Typed = { readonly fields: { name: string; email: string } };
+
+/** Somebody at the door of a live meeting, and the way in once there is one. */
 export class GuestJoin {
-	name = $state('');
-	email = $state('');
 	error = $state('');
 	preview = $state.raw<InvitePreview | null>(null);
 	loadingPreview = $state(false);
@@ -25,17 +25,24 @@ export class GuestJoin {
 	#unused = false;
 	#previewed = '';
 	#token: () => string;
+	#typed: Typed;
 	#requests: typeof requests;
 	#leaveFor: (address: string) => void;
 
 	constructor(
 		token: () => string,
+		typed: Typed,
 		send = requests,
 		leaveFor = (address: string) => location.assign(address)
 	) {
 		this.#token = token;
+		this.#typed = typed;
 		this.#requests = send;
 		this.#leaveFor = leaveFor;
+	}
+
+	get #name() {
+		return this.#typed.fields.name.trim();
 	}
 
 	async loadPreview(token: string) {
@@ -68,7 +75,7 @@ export class GuestJoin {
 	}
 
 	joinAsGuest = async () => {
-		const name = this.name.trim();
+		const name = this.#name;
 		if (!this.#token()) this.error = NO_INVITE;
 		else if (!name) this.error = 'Please enter your name';
 		else
@@ -76,7 +83,7 @@ export class GuestJoin {
 				const token = this.#token();
 				const invite = await this.#requests.joinLiveAsGuest(token, name);
 				if (!invite) {
-					const guest = { name, email: this.email.trim(), invite: token };
+					const guest = { name, email: this.#typed.fields.email.trim(), invite: token };
 					return this.#leaveFor((await this.#requests.requestGuestToken(guest)).room_url);
 				}
 				this.#unused = true;
@@ -98,7 +105,7 @@ export class GuestJoin {
 			this.#unused = false;
 			return this.invite;
 		}
-		const invite = await this.#requests.joinLiveAsGuest(this.#token(), this.name.trim());
+		const invite = await this.#requests.joinLiveAsGuest(this.#token(), this.#name);
 		if (!invite) throw new Error('This meeting is no longer open for guests.');
 		return invite;
 	};

@@ -11,12 +11,14 @@ function setUp(room: typeof invite | null = invite, token = 'i') {
 		tokenFromInvite: vi.fn(async () => ({ room_url: 'https://meet.test/u' }))
 	};
 	const leaveFor = vi.fn();
-	return { guest: new GuestJoin(() => token, requests, leaveFor), requests, leaveFor };
+	const fields = { name: 'Gil', email: '' };
+	const guest = new GuestJoin(() => token, { fields }, requests, leaveFor);
+	return { guest, fields, requests, leaveFor };
 }
 
 test('the first invite is used once, later attempts ask anew', async () => {
-	const { guest, requests } = setUp();
-	guest.name = ' Gil ';
+	const { guest, fields, requests } = setUp();
+	fields.name = ' Gil ';
 	await guest.joinAsGuest();
 	await guest.requestInvite();
 	expect(requests.joinLiveAsGuest.mock.calls).toEqual([['i', 'Gil']]);
@@ -25,12 +27,12 @@ test('the first invite is used once, later attempts ask anew', async () => {
 	requests.joinLiveAsGuest.mockResolvedValue(null);
 	await expect(guest.requestInvite()).rejects.toThrow('This meeting is no longer open for guests.');
 	guest.comeBack();
-	expect([guest.invite, guest.busy, guest.name]).toEqual([null, null, ' Gil ']);
+	expect([guest.invite, guest.busy, fields.name]).toEqual([null, null, ' Gil ']);
 });
 
 test('without a live room the guest gets a seat in the video room', async () => {
-	const { guest, requests, leaveFor } = setUp(null);
-	Object.assign(guest, { name: 'Gil', email: ' gil@guest.test ' });
+	const { guest, fields, requests, leaveFor } = setUp(null);
+	fields.email = ' gil@guest.test ';
 	await guest.joinAsGuest();
 	expect(requests.requestGuestToken).toHaveBeenCalledWith({
 		name: 'Gil',
@@ -45,8 +47,8 @@ test.each([
 	['', 'Gil', 'This invite link is missing a token. Please ask the host for a new link.'],
 	['i', '  ', 'Please enter your name']
 ])('with the invite "%s" and the name "%s" nothing is sent', async (token, name, error) => {
-	const { guest, requests } = setUp(invite, token);
-	guest.name = name;
+	const { guest, fields, requests } = setUp(invite, token);
+	fields.name = name;
 	await guest.joinAsGuest();
 	expect(guest.error).toBe(error);
 	expect(requests.joinLiveAsGuest).not.toHaveBeenCalled();
