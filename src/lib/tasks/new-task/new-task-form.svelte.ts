@@ -7,7 +7,7 @@ import { UnsentForm } from '../../unsent-form.svelte.ts';
 import { fetchAssignees } from '../assignees.ts';
 import { assignTask, makeTask, updateTask } from '../requests.ts';
 import type { Task } from '../task.ts';
-import { Visit } from '../visit.ts';
+import { Visit } from '../../visit.ts';
 
 const blank = {
 	title: '',

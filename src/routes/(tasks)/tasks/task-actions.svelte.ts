@@ -14,7 +14,7 @@ import {
 	updateTaskPriority
 } from '#lib/tasks/requests.ts';
 import type { Task, TaskPriority } from '#lib/tasks/task.ts';
-import { Visit } from '#lib/tasks/visit.ts';
+import { Visit } from '#lib/visit.ts';
 import { keepPlace } from '#lib/ui/lost-focus.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
 import { cleanText } from './clean-text.ts';

@@ -2,7 +2,7 @@ import { ConnectionError } from '#lib/api/refusal.ts';
 import { isMissing } from '#lib/tasks/requests.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import type { ChecklistItem, FlowItem, TaskWorkflow } from '#lib/tasks/workflow.ts';
-import { Visit } from '#lib/tasks/visit.ts';
+import { Visit } from '#lib/visit.ts';
 import { parseTime } from '#lib/time.ts';
 import { keepPlace } from '#lib/ui/lost-focus.ts';
 import { InTurn } from './in-turn.ts';

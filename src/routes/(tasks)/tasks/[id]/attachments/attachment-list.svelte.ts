@@ -1,7 +1,7 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { holdReload } from '#lib/busy.ts';
 import { lastId, makeOnce } from '#lib/tasks/make-once.ts';
-import { Visit } from '#lib/tasks/visit.ts';
+import { Visit } from '#lib/visit.ts';
 import type { TaskAttachment } from '#lib/tasks/workflow.ts';
 import {
 	downloadAttachment,
