@@ -80,7 +80,15 @@ test('a report is answered once, whatever happens on the way', async ({ app, bro
 	await expect(card).toBeHidden();
 	await app.getByLabel('Status', { exact: true }).selectOption('Resolved');
 	await expect(app.getByLabel('Open only')).toBeDisabled();
-	await expect(card.getByRole('textbox', { name: /^Triage note/ })).toHaveValue('Seen twice');
+	const note = card.getByRole('textbox', { name: /^Triage note/ });
+	await expect(note).toHaveValue('Seen twice');
+	// Blanks are no news
+	let changes = 0;
+	app.on('request', (request) => void (request.method() === 'PATCH' && changes++));
+	await note.fill('Seen twice  ');
+	await note.blur();
+	await expect(note).toHaveValue('Seen twice');
+	expect(changes).toBe(0);
 	await context.close();
 });
 
@@ -133,6 +141,12 @@ test('live ops shows who is here and what is at work, until it is paused', async
 	person
 }) => {
 	await app.clock.install();
+	// Somebody with two windows may be listed twice
+	await app.route('**/api/v1/admin/live-ops', async (route) => {
+		const snapshot = await (await route.fetch()).json();
+		snapshot.online_users.push(...snapshot.online_users);
+		await route.fulfill({ json: snapshot });
+	});
 	await openAdminPage(app, 'Live ops');
 	const online = app.getByRole('region', { name: 'Online now' });
 	await expect(online).toContainText(`${person.username}@quillora.test`);

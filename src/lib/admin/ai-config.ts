@@ -3,6 +3,7 @@ import { apiClient } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { postToBackend, putToBackend } from '../api/named.ts';
 import { path } from '../api/path.ts';
+import { authStore } from '../auth/auth-state.svelte.ts';
 
 export type AiProvider = {
 	/** Its name, by which a configuration refers to it */
@@ -35,8 +36,10 @@ export type AiUseCases = Record<string, AiUseCaseConfig>;
 
 export type AiConfigValidation = { valid: boolean; errors?: string[]; warnings?: string[] };
 
-const read = (what: string, address: string) =>
-	apiClient.get(`/api/v1/admin/ai-config/${address}`, { failure: refused(`fetch ${what}`) });
+function read(what: string, address: string) {
+	console.log(`Fetching ${what}:`, authStore.token ? 'Token present' : 'No token');
+	return apiClient.get(`/api/v1/admin/ai-config/${address}`, { failure: refused(`fetch ${what}`) });
+}
 
 export const fetchAIProviders = async (): Promise<AiProvider[]> =>
 	listIn(await read('AI providers', 'providers'), 'providers');

@@ -81,6 +81,10 @@ test('what was rejected stays in the editor, also over a reload', async () => {
 	leave();
 	const { page: next } = await openPage();
 	expect(next).toMatchObject({ selected: 'task_triage', draft: { temperature: 5 } });
+	// The use case may be gone by then; its draft belongs to no other
+	vi.spyOn(requests, 'fetchAIUseCases').mockResolvedValueOnce({ summary: config('a') } as never);
+	await next.load();
+	expect(next).toMatchObject({ selected: 'summary', draft: null });
 });
 
 test.each([

@@ -39,7 +39,8 @@ export class AiConfig {
 	}
 	/** The copy that is being edited */
 	get draft() {
-		return this.#form.open ? this.#form.fields.config : null;
+		const { selected } = this;
+		return selected !== undefined && this.#isEditing(selected) ? this.#form.fields.config : null;
 	}
 	get saving() {
 		return this.#form.saving;
@@ -92,7 +93,8 @@ export class AiConfig {
 
 	/** Answers whether it was found valid and stored. */
 	async #store(name: string, config: AiUseCaseConfig): Promise<boolean> {
-		const { valid, errors = [], warnings = [] } = await this.#requests.validateConfig(name, config);
+		const { valid, ...found } = await this.#requests.validateConfig(name, config);
+		const [errors, warnings] = [found.errors ?? [], found.warnings ?? []];
 		if (this.#isEditing(name)) {
 			this.errors = errors;
 			this.warnings = warnings;

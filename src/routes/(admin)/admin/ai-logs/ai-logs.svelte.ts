@@ -57,7 +57,9 @@ export class AiLogs {
 		this.fields = unchanged(this.entry.data!.system_prompt ?? '');
 	}
 
-	reopen = () => void (this.wantedId !== undefined && this.open(this.wantedId));
+	reopen = async () => {
+		if (this.wantedId !== undefined) await this.open(this.wantedId);
+	};
 
 	replay = async () => {
 		const { data } = this.entry;

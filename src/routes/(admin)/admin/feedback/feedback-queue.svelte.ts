@@ -115,7 +115,7 @@ export class FeedbackQueue {
 		const resolveOnce = makeOnce(
 			`resolution_${id}`,
 			(change: FeedbackChange) => this.#change(id, change),
-			() => this.#find(id, 'resolved')
+			() => this.#find(id, { status: 'resolved' })
 		);
 		const isStored = await this.changesOf(id).follow(async (inTurn) => {
 			const stored = await inTurn(() =>
@@ -129,9 +129,7 @@ export class FeedbackQueue {
 
 	async saveNote(id: number, text: string): Promise<void> {
 		const admin_notes = text.trim() || null;
-		if (admin_notes === (this.reports.find((report) => report.id === id)?.admin_notes || null))
-			return;
-		await this.#requests.updateFeedback(id, { admin_notes });
+		await this.#change(id, { admin_notes });
 		this.#list.apply([id], { admin_notes });
 	}
 
@@ -148,15 +146,18 @@ export class FeedbackQueue {
 			return await this.#requests.updateFeedback(id, change);
 		} catch (error) {
 			if (!(error instanceof ConnectionError)) throw error;
-			const stored = await this.#find(id, change.status!).catch(() => undefined);
+			const stored = await this.#find(id, change).catch(() => undefined);
 			if (!stored) throw error;
 			return stored;
 		}
 	}
 
-	async #find(id: number, status: FeedbackStatus): Promise<Partial<FeedbackReport> | undefined> {
+	/** The report, if it has this status or note. */
+	async #find(id: number, { status, admin_notes }: FeedbackChange) {
 		const reports = await this.#requests.listFeedback({ status });
-		return reports.find((report) => report.id === id);
+		const report = reports.find((report) => report.id === id);
+		const isOther = admin_notes !== undefined && (report?.admin_notes || null) !== admin_notes;
+		return isOther ? undefined : report;
 	}
 }
 

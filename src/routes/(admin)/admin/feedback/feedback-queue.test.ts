@@ -68,8 +68,18 @@ test('a list that was read before a note was saved does not bring the old one ba
 	older.resolve([report()]);
 	await loading;
 	expect(queue.reports[0]!.admin_notes).toBe('Seen twice');
-	await queue.saveNote(1, 'Seen twice ');
-	expect(updateFeedback).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+	['Seen twice', true],
+	['Something older', false]
+])('a note without an answer is read again: %j', async (admin_notes, isSaved) => {
+	updateFeedback.mockRejectedValueOnce(new ConnectionError());
+	listFeedback.mockResolvedValueOnce([report({ admin_notes })]);
+	const saving = queue.saveNote(1, 'Seen twice');
+	if (isSaved) await saving;
+	else await expect(saving).rejects.toThrow(ConnectionError);
+	expect(queue.reports[0]!.admin_notes).toBe(isSaved ? 'Seen twice' : null);
 });
 
 const here = location.origin;
