@@ -2,9 +2,7 @@ import { logged } from '#lib/api/failures.ts';
 import { apiClient } from '#lib/api/json.ts';
 import { listIn } from '#lib/api/list.ts';
 import { path } from '#lib/api/path.ts';
-import { ApiError } from '#lib/api/refusal.ts';
 import { makeOnce } from '#lib/organisation/make-once.ts';
-import { withReason } from '#lib/organisation/with-reason.ts';
 import { createTask, type NewTask } from '#lib/tasks/requests.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import { parseTime } from '#lib/time.ts';
@@ -29,9 +27,5 @@ export function taskFiling(project_id: number): (input: TaskInput) => Promise<Ta
 			);
 		}
 	);
-	return (input) =>
-		logged('creating task', create(input)).catch((failure) => {
-			if (!(failure instanceof ApiError)) throw failure;
-			throw new Error(withReason(failure.message, failure.body), { cause: failure });
-		});
+	return (input) => logged('creating task', create(input));
 }
