@@ -150,6 +150,20 @@ const pictures = [
 	['mic.png', shortcut(microphone), 96],
 	['meetings.png', shortcut(calendar), 96],
 	['plus.webp', glyph('<path d="M12 5v14M5 12h14"/>', '#fff'), 48],
+	['calendarGrey.png', glyph(calendar, '#8c94a8'), 72],
+	[
+		'clockGrey.png',
+		glyph('<circle cx="12" cy="12" r="9"/><path d="M12 7v5l3.5 2"/>', '#8c94a8'),
+		72
+	],
+	[
+		'teamGrey.png',
+		glyph(
+			'<circle cx="9" cy="8" r="3.5"/><path d="M2.5 20a6.5 6.5 0 0 1 13 0M16 4.8a3.5 3.5 0 0 1 0 6.4M18 14.2a6.5 6.5 0 0 1 3.5 5.8"/>',
+			'#8c94a8'
+		),
+		72
+	],
 	[
 		'editCircle.png',
 		glyph(

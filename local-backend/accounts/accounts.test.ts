@@ -139,6 +139,64 @@ test('people change their own profile, but not into somebody else or an admin', 
 	});
 });
 
+test('a whole profile may have gaps, and keeps the department', async () => {
+	const person = await freshPerson();
+	const profile = { first_name: '', last_name: null, email: null, timezone: null };
+	await person.ask('PUT', '/api/v1/users/me', { ...profile, department: 'Sales' });
+	const { body } = await person.ask('GET', '/api/v1/users/me');
+	expect(body).toMatchObject({ first_name: '', last_name: '', department: 'Sales' });
+	expect(body).not.toHaveProperty('email');
+	expect(body).not.toHaveProperty('timezone');
+});
+
+test('a changed password ends every sign-in at once', async () => {
+	const person = await freshPerson();
+	const change = (current_password: string, new_password = ' Evening8 ') =>
+		person.ask('POST', '/api/v1/auth/change-password', { current_password, new_password });
+
+	expect((await change('Wrong123')).status).toBe(401);
+	expect((await person.ask('GET', '/api/v1/users/me')).status).toBe(200);
+	expect((await change(person.password, 'weak')).status).toBe(422);
+	expect((await change(person.password)).status).toBe(200);
+	expect((await person.ask('GET', '/api/v1/users/me')).status).toBe(401);
+	expect((await signIn(person.username, 'Evening8')).status).toBe(401);
+	expect((await signIn(person.username, ' Evening8 ')).status).toBe(200);
+});
+
+test('passwords are not guessed by trying many', async () => {
+	vi.useFakeTimers({ toFake: ['Date'] });
+	const person = await freshPerson();
+	const attempt = async () => {
+		const passwords = { current_password: 'Wrong123', new_password: 'Evening8' };
+		return (await person.ask('POST', '/api/v1/auth/change-password', passwords)).status;
+	};
+	for (let i = 0; i < 5; i++) expect(await attempt()).toBe(401);
+	expect(await attempt()).toBe(429);
+	vi.setSystemTime(Date.now() + 61_000);
+	expect(await attempt()).toBe(401);
+});
+
+test('an account goes 30 days after the first request, unless its owner stays', async () => {
+	vi.useFakeTimers({ toFake: ['Date'] });
+	const now = Date.now();
+	const person = await freshPerson();
+	const me = '/api/v1/users/me';
+	const request = () => person.ask('POST', `${me}/request-deletion`, { reason: null });
+
+	const first = await request();
+	vi.setSystemTime(now + 60_000);
+	expect((await request()).body).toEqual(first.body);
+	await person.ask('POST', `${me}/cancel-deletion`);
+	expect((await person.ask('GET', `${me}/deletion-status`)).body.pending).toBe(false);
+
+	const { scheduled_for } = (await request()).body;
+	const due = Date.parse(scheduled_for);
+	vi.setSystemTime(due - 1000);
+	expect((await signIn(person.username, person.password)).status).toBe(200);
+	vi.setSystemTime(due);
+	expect((await signIn(person.username, person.password)).status).toBe(401);
+});
+
 test('a visitor tries one thought, and whoever signs in first claims it', async () => {
 	const form = new FormData();
 	form.set('mode', 'text');

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { links } from './links.ts';
 import { profile } from './profile.ts';
+import { security } from './security.ts';
 import { sessions, type Signed } from './sessions.ts';
 import { tryOut } from './try-out.ts';
 import { users } from './users.ts';
@@ -11,4 +12,5 @@ export const accounts = new Hono<Signed>()
 	.route('/', links)
 	.route('/', users)
 	.route('/', profile)
+	.route('/', security)
 	.route('/', tryOut);

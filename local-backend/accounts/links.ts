@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import * as v from 'valibot';
 import { sendMail } from '../mail.ts';
 import { bodyOf, filled, refuse } from '../request.ts';
-import { hashed } from './password.ts';
+import { hashed, newPassword } from './password.ts';
 import { endSessions, type Signed } from './sessions.ts';
 import { Table } from '../store.ts';
 import { onNewPerson, people, personNamed, type Person } from '../world.ts';
@@ -62,25 +62,6 @@ onNewPerson((person) => {
 		sendMail(person.email!, 'Verify your email address', `/verify-email?token=${token}`);
 	}
 });
-
-function weaknessOf(password: string): string | undefined {
-	const missing = [
-		password.length < 8 && 'at least 8 characters',
-		!/[A-Z]/.test(password) && 'one uppercase letter',
-		!/[a-z]/.test(password) && 'one lowercase letter',
-		!/[0-9]/.test(password) && 'one number'
-	].filter(Boolean);
-	if (missing.length)
-		return `The password needs ${new Intl.ListFormat('en-GB').format(missing as string[])}.`;
-}
-
-const newPassword = v.pipe(
-	v.string(),
-	v.check(
-		(password) => !weaknessOf(password),
-		({ input }) => weaknessOf(input)!
-	)
-);
 
 function letIn(person: Person, password: string) {
 	person.password = hashed(password);

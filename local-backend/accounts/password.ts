@@ -1,5 +1,6 @@
 import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
+import * as v from 'valibot';
 
 const LENGTH = 32;
 
@@ -13,3 +14,23 @@ export async function matches(password: string, hash: string): Promise<boolean> 
 	const given = (await promisify(scrypt)(password, salt!, LENGTH)) as Buffer;
 	return timingSafeEqual(given, Buffer.from(key!, 'hex'));
 }
+
+function weaknessOf(password: string): string | undefined {
+	const missing = [
+		password.length < 8 && 'at least 8 characters',
+		!/[A-Z]/.test(password) && 'one uppercase letter',
+		!/[a-z]/.test(password) && 'one lowercase letter',
+		!/[0-9]/.test(password) && 'one number'
+	].filter(Boolean);
+	if (missing.length)
+		return `The password needs ${new Intl.ListFormat('en-GB').format(missing as string[])}.`;
+}
+
+/** A password that somebody chooses; it is taken as it was typed. */
+export const newPassword = v.pipe(
+	v.string(),
+	v.check(
+		(password) => !weaknessOf(password),
+		({ input }) => weaknessOf(input)!
+	)
+);

@@ -1,8 +1,10 @@
 import { Hono } from 'hono';
 import type { AgentDecisionResult, AgentTransaction } from '../../src/lib/agents/transactions.ts';
+import { logAction } from '../action-log.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { limitOf, ownRow, Refusal } from '../request.ts';
 import { Table, type Person } from '../world.ts';
+import { connectionOf, noteAction } from './connections.ts';
 
 export type TransactionRow = Required<Omit<AgentTransaction, 'action_payload'>> & {
 	user_id: number;
@@ -52,6 +54,15 @@ function approve(person: Person, row: TransactionRow): AgentDecisionResult {
 		const carryOut = actions.get(row.action_type);
 		if (!carryOut) throw new Refusal(422, 'Nobody here can carry this out');
 		carryOut(person, row.action_payload ?? {});
+		noteAction(row);
+		logAction(person, {
+			domain: 'automation',
+			action: row.action_type,
+			entity_type: 'agent_action',
+			entity_id: row.id,
+			notes: row.action_summary,
+			proposal: row.action_payload
+		});
 		return { status: 'executed', error_message: null };
 	} catch (error) {
 		if (!(error instanceof Refusal)) throw error;
@@ -65,6 +76,12 @@ decisions.get('/api/v1/connections/transactions/pending', signedIn, (c) => {
 	const { id } = c.get('person');
 	const waiting = transactions.list((row) => row.user_id === id && isWaiting(row));
 	return c.json({ transactions: waiting.slice(0, limitOf(c, 200)).map(transactionRecord) });
+});
+
+decisions.get('/api/v1/connections/:id/transactions', signedIn, (c) => {
+	const { id } = connectionOf(c.get('person'), c.req.param('id'));
+	const asked = transactions.list((row) => row.connection_id === id).reverse();
+	return c.json(asked.slice(0, limitOf(c, 50)).map(transactionRecord));
 });
 
 decisions.post('/api/v1/connections/transactions/:id/:decision{approve|reject}', signedIn, (c) => {

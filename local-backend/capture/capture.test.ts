@@ -285,3 +285,68 @@ test.each([
 ])('reads %j', (text, expected) => {
 	expect(readThoughts(text).map((t) => `${t.atom_type}: ${t.title}`)).toEqual(expected);
 });
+
+test.concurrent(
+	'a branch that asks something goes on when it is answered, and a cancelled one stays so',
+	async () => {
+		const anna = await somebody();
+		const path = `/api/v1/atoms/${anna.add({ title: 'Move?', atom_type: 'question' }).id}`;
+		const { directions } = (await anna.ask('POST', `${path}/directions`, {})).body;
+		const direction_ids = directions.map((direction: { id: string }) => direction.id);
+		const { branches } = (await anna.ask('POST', `${path}/directions/allow`, { direction_ids }))
+			.body;
+		const cancelled = await anna.ask('POST', `/api/v1/branches/${branches[0].id}/cancel`);
+		expect(cancelled.body.status).toBe('cancelled');
+
+		const statuses = async () =>
+			(await anna.ask('GET', `${path}/branches`)).body.map((b: { status: string }) => b.status);
+		const become = (...expected: string[]) =>
+			vi.waitFor(async () => expect(await statuses()).toEqual(expected), {
+				timeout: 6000,
+				interval: 100
+			});
+		await become('cancelled', 'completed', 'awaiting_input');
+		const talk = `/api/v1/branches/${branches[2].id}`;
+		const answer = await anna.ask('POST', `${talk}/message`, { content: 'More light' });
+		expect(answer.body.message.role).toBe('assistant');
+		await become('cancelled', 'completed', 'completed');
+
+		const said = (await anna.ask('GET', `${talk}/messages`)).body;
+		expect(said.map((message: { role: string }) => message.role)).toEqual([
+			'assistant',
+			'user',
+			'assistant',
+			'assistant'
+		]);
+		const { events } = (await anna.ask('GET', `${path}/timeline`)).body;
+		const count = (type: string) => events.filter((e: { type: string }) => e.type === type).length;
+		expect([events[0].type, count('branch_created'), count('branch_completed')]).toEqual([
+			'created',
+			3,
+			2
+		]);
+		const bo = await somebody();
+		for (const address of [`${talk}/messages`, `${path}/timeline`])
+			expect((await bo.ask('GET', address)).status).toBe(404);
+	},
+	15_000
+);
+
+test('a paused atom is off the list until its day', async () => {
+	const anna = await somebody();
+	const path = `/api/v1/atoms/${anna.add({ title: 'Phone' }).id}`;
+	const day = (ahead: number) => new Date(Date.now() + ahead * 24 * 3600_000).toISOString();
+	const pause = (until: string) =>
+		anna.ask('POST', `${path}/pause`, { until, reason: 'It isn’t there yet' });
+	const listed = async () => (await anna.ask('GET', '/api/v1/atoms')).body.length;
+
+	const until = `${day(3).slice(0, 10)}T00:00:00.000Z`;
+	await pause(until);
+	expect(await listed()).toBe(0);
+	expect((await anna.ask('GET', path)).body.paused_until).toBe(until);
+	await anna.ask('POST', `${path}/unpause`);
+	expect(await listed()).toBe(1);
+	await pause(day(-1));
+	expect(await listed()).toBe(1);
+	expect((await anna.ask('GET', path)).body.paused_until).toBe(null);
+});

@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import type { AtomStatus, SuggestedAction } from '../../src/lib/capture/atoms/atom.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf } from '../request.ts';
+import { addDocument, documentTable } from '../documents/documents.ts';
 import { dateOf, dayCounter, dayNamed } from '../days.ts';
 import { addTask, setCompleted, taskTable } from '../tasks/tasks.ts';
 import { people } from '../world.ts';
@@ -46,6 +47,17 @@ export function makeTask(
 export const tasksOf = (atom: AtomRow) =>
 	taskTable.list((task) => task.source_trace?.atom_id === atom.id);
 
+/** Makes a document of what was captured, once. */
+function makeNote({ id, title, content, project_id, user_id }: AtomRow) {
+	if (documentTable.list((document) => document.spawned_from_atom_id === id).length) return;
+	addDocument(people.get(user_id)!, {
+		title,
+		content_markdown: content,
+		project_id,
+		spawned_from_atom_id: id
+	});
+}
+
 type Outcome = { status: AtomStatus; label: string; task?: false };
 
 const started: Outcome = { status: 'committed', label: 'Started' };
@@ -76,6 +88,7 @@ export function commitAtom(
 	const tasks = tasksOf(atom);
 	if (kind === 'complete')
 		for (const task of tasks) setCompleted(task, people.get(atom.user_id)!, true);
+	if (kind === 'note') makeNote(atom);
 	if (outcome.task !== false && !tasks.length) makeTask(atom, { when: args.when, created_at: at });
 }
 

@@ -8,6 +8,7 @@ import type {
 	GuideCommitAnswer,
 	GuideProposal
 } from '../../src/lib/capture/atoms/atom.ts';
+import { logAction } from '../action-log.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf, filled, ownRow, refuse } from '../request.ts';
 import { Table } from '../world.ts';
@@ -118,6 +119,14 @@ guide.post('/api/v1/guide/commit', signedIn, async (c) => {
 	if (atom) {
 		const { action_type: kind, label, args, confidence: score } = signal.proposal;
 		commitAtom(atom, { kind, label, args, score });
+		logAction(c.get('person'), {
+			domain: 'guide',
+			action: kind,
+			entity_type: 'atom',
+			entity_id: atom.id,
+			notes: atom.title,
+			proposal: signal.proposal
+		});
 	}
 	return c.json<GuideCommitAnswer>({ committed: atom !== undefined });
 });

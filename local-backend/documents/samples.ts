@@ -1,6 +1,8 @@
 import { sampleProject } from '../organisation/projects.ts';
-import { onNewOrganisation } from '../world.ts';
+import { sampleTitle } from '../sample-titles.ts';
+import { onNewOrganisation, onNewPerson, type Person } from '../world.ts';
 import { addDocument } from './documents.ts';
+import { addFolder } from './folders.ts';
 
 const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toISOString();
 
@@ -23,4 +25,49 @@ onNewOrganisation((founder, colleagues) => {
 		project_id,
 		created_at: daysAgo(5)
 	});
+});
+
+function addOwnDocuments(person: Person) {
+	const reading = addFolder(person, 'Reading');
+	const talks = addFolder(person, 'Talks', reading.id);
+	addFolder(person, 'Old drafts');
+	addDocument(person, {
+		title: 'A good evening',
+		content_markdown: 'Left at five, cooked, and read forty pages.\n\nMore of that.',
+		document_type: 'journal',
+		created_at: daysAgo(2)
+	});
+	addDocument(person, {
+		title: 'Names for the house plants',
+		content_markdown:
+			'- Gustav\n- Fern Gully\n- ~~Planty~~\n\n| Plant | Water |\n| --- | --- |\n| Gustav | weekly |',
+		document_type: 'brainstorm',
+		created_at: daysAgo(12)
+	});
+	addDocument(person, {
+		title: 'Books on the night table',
+		content_markdown: null,
+		content: 'Two about trains, one about bread.',
+		folder_id: reading.id,
+		created_at: daysAgo(20)
+	});
+	addDocument(person, {
+		title: 'Evening lecture',
+		description: 'What was said in a recorded lecture',
+		content_markdown: '> Plain words travel further.\n\nThe second half was about **maps**.',
+		document_type: 'media',
+		folder_id: talks.id,
+		created_at: daysAgo(33)
+	});
+}
+
+onNewPerson((person: Person & { documents?: number }) => {
+	if (person.has_captured_before) addOwnDocuments(person);
+	for (let i = 0; i < (person.documents ?? 0); i++)
+		addDocument(person, {
+			title: sampleTitle(i),
+			content_markdown: `Notes on number ${i + 1}.`,
+			document_type: ['note', 'journal', 'brainstorm'][i % 3],
+			created_at: daysAgo(40 + i / 24)
+		});
 });

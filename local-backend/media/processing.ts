@@ -1,4 +1,5 @@
 import type { MediaProcessingStatus } from '../../src/lib/meetings/media-status.ts';
+import { logDecision } from '../action-log.ts';
 import { findActionPoints } from '../meetings/action-points.ts';
 import { mediaOf, meetingTable, touch, type MeetingRow } from '../meetings/meetings.ts';
 import { writeUpFor } from '../meetings/write-ups.ts';
@@ -80,10 +81,20 @@ function extract(meeting: MeetingRow, media: MediaRow) {
 	writeInsights(meeting, findings);
 }
 
+function recordDecisions(meeting: MeetingRow) {
+	for (const { type, title } of findingsOf(meeting))
+		if (type === 'decision')
+			logDecision({ id: meeting.user_id }, title, {
+				entity_type: 'meeting',
+				entity_id: meeting.id
+			});
+}
+
 const work: Partial<Record<Step, (meeting: MeetingRow, media: MediaRow) => unknown>> = {
 	transcribing: transcribe,
 	summarizing: summarize,
-	extracting: extract
+	extracting: extract,
+	finishing: recordDecisions
 };
 
 const takeStep = later('work on a recording', async (id): Promise<void> => {

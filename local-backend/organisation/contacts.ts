@@ -56,6 +56,8 @@ const linkTable = new Table<LinkRow>('contact_links');
 export const linkContact = ({ id }: { id: number }, link: Omit<ContactLink, 'id'>) =>
 	linkTable.add({ ...link, contact_id: id });
 
+export const unlinkContact = (linkId: number) => linkTable.remove(linkId);
+
 const linksOf = (contact: { id: number }) => linkTable.list((l) => l.contact_id === contact.id);
 
 const linkRecord = ({ contact_id: _contact, ...link }: LinkRow): ContactLink => link;

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
 import type { Signal, SignalBatch, SignalVerdict } from '../../src/lib/tasks/signal.ts';
+import { logAction } from '../action-log.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf, ownRow, refuse } from '../request.ts';
 import { Table, type Person } from '../world.ts';
@@ -65,10 +66,20 @@ signals.get('/api/v1/signals/batch', signedIn, (c) => {
 });
 
 function rate(person: Person, signal: SignalRow, { action, notes }: v.InferOutput<typeof rating>) {
+	const isNews = signal.verdict !== action;
 	signal.verdict = action;
 	signal.notes = notes ?? null;
 	const task = taskTable.get(signal.completes ?? 0);
 	if (action === 'accepted' && task) setCompleted(task, person, true);
+	if (action === 'accepted' && isNews)
+		logAction(person, {
+			domain: 'guide',
+			action: 'accept_signal',
+			entity_type: 'signal',
+			entity_id: signal.id,
+			notes: signal.label,
+			proposal: signal.proposal
+		});
 }
 
 const rating = v.object({

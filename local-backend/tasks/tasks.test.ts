@@ -275,7 +275,7 @@ test('a document keeps its text to the letter', async () => {
 	const sent = { document_type: 'journal', title: 'Report', initial_content };
 	const { id } = await send(anna, 'POST', 'documents', sent);
 	expect((await send(anna, 'GET', `documents/${id}`)).content_markdown).toBe(initial_content);
-	expect(await status(await freshPerson(blank), 'GET', `documents/${id}`)).toBe(404);
+	expect(await status(await freshPerson(blank), 'GET', `documents/${id}`)).toBe(403);
 });
 
 test.each([

@@ -5,6 +5,7 @@ test.each([
 	['/tasks?view=all#top', '/tasks?view=all#top'],
 	['', ''],
 	['/reset-password?token=abc&setup=1', '/reset-password?token=&setup=1'],
+	['/settings/calendar/callback?code=abc&state=def', '/settings/calendar/callback?code=&state='],
 	['/guest/claim/abc?x=1', '/guest/claim/-?x=1'],
 	['https://app.test/guest/join?invite=abc', 'https://app.test/guest/join?invite='],
 	[

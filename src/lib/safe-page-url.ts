@@ -1,4 +1,4 @@
-const secretKeys = ['token', 'invite', 'jwt', 'mcp_auth', 'temp_id'];
+const secretKeys = ['token', 'invite', 'jwt', 'mcp_auth', 'temp_id', 'code', 'state'];
 
 /** A page's address fit for reports and statistics: values that open a door are blanked. */
 export function safePageUrl(address: string): string {

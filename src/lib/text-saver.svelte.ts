@@ -47,6 +47,8 @@ export class TextSaver<How = never> {
 	#how?: How;
 	/** Somebody else changed the text: only a person may replace it */
 	#waitsForWord = false;
+	/** How often the stored text was taken over: an earlier save says nothing about it */
+	#replaced = 0;
 	#hasLeft = false;
 	#release?: () => void;
 	readonly #writer = authStore.userId;
@@ -89,6 +91,7 @@ export class TextSaver<How = never> {
 	replace(text: string) {
 		this.#soon.cancel();
 		this.#waitsForWord = false;
+		this.#replaced++;
 		this.text = this.saved = text;
 		this.#tried = [];
 		this.#keep();
@@ -109,7 +112,7 @@ export class TextSaver<How = never> {
 	/** Before anything that reads or replaces the stored text */
 	async settle(): Promise<boolean> {
 		if (this.#running) await this.#running;
-		return !this.isUnsaved || this.save();
+		return !this.isUnsaved || (!this.#waitsForWord && this.save());
 	}
 
 	/** The page or its record goes: what is left to save goes out now. */
@@ -159,6 +162,7 @@ export class TextSaver<How = never> {
 		// The next person's sign-in must not send it
 		if (authStore.userId !== this.#writer) return false;
 		const { text } = this;
+		const turn = this.#replaced;
 		this.#sent = text;
 		this.#tried = [...this.#tried, text].slice(-TRIES_KEPT);
 		this.#waitsForWord = false;
@@ -167,8 +171,10 @@ export class TextSaver<How = never> {
 		try {
 			const keepalive = new Blob([text]).size < MAX_PARTING_BYTES;
 			await this.#options.send(text, how, { keepalive });
-			this.saved = text;
-			this.#tried = [];
+			if (turn === this.#replaced) {
+				this.saved = text;
+				this.#tried = [];
+			}
 			this.saving.succeed();
 			return true;
 		} catch (error) {

@@ -132,6 +132,7 @@ test.each<[string, stored: string, isRefused: boolean]>([
 	await wait(5000);
 	expect(texts().slice(1)).toEqual(isRefused ? [] : ['abcd']);
 	if (!isRefused) return;
+	expect(await after.settle()).toBe(false);
 	void after.save();
 	expect(texts().slice(1)).toEqual(['abcd']);
 });
@@ -143,6 +144,14 @@ test('whoever needs the stored text waits until it is safe, or hears that it isn
 	const settling = saver.settle();
 	await sent[0]!.answer(false);
 	expect([await settling, saver.saving.error]).toEqual([false, 'Could not save.']);
+});
+
+test('a text that was taken over during a save is the stored one', async () => {
+	const saver = open('a');
+	void saver.save();
+	saver.replace('theirs');
+	await sent[0]!.answer(true);
+	expect([saver.text, saver.isUnsaved, isReloadHeld()]).toEqual(['theirs', false, false]);
 });
 
 test('what shouldn’t be saved alone waits for its writer', async () => {

@@ -14,6 +14,10 @@ const styles = {
 	date: { day: 'numeric', month: 'short', year: 'numeric' },
 	/** Thu, 5 Mar */
 	dayOfWeek: { weekday: 'short', day: 'numeric', month: 'short' },
+	/** Thu */
+	shortWeekday: { weekday: 'short' },
+	/** Thu 14:05 */
+	weekdayClock: { weekday: 'short', hour: '2-digit', minute: '2-digit' },
 	/** Thursday */
 	weekday: { weekday: 'long' },
 	/** Thursday 5 March */
@@ -21,7 +25,15 @@ const styles = {
 	/** 14:05 */
 	clock: { hour: '2-digit', minute: '2-digit' },
 	/** 5 Mar, 14:05 */
-	moment: { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' }
+	moment: { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' },
+	/** 5 Mar 2026, 14:05 */
+	dateAndClock: {
+		day: 'numeric',
+		month: 'short',
+		year: 'numeric',
+		hour: '2-digit',
+		minute: '2-digit'
+	}
 } satisfies Record<string, Intl.DateTimeFormatOptions>;
 
 type TimeStyle = keyof typeof styles;
@@ -47,6 +59,10 @@ export function formatTime(time: Date | string | null | undefined, style: TimeSt
 	const isDay = typeof time === 'string' && /^\d+-\d+-\d+$/.test(time);
 	return formatFor(style).format(isDay ? new Date(`${time}T00:00`) : date);
 }
+
+/** When something of a log happened. */
+export const formatEventTime = (time: string | null | undefined): string =>
+	formatTime(time, 'dateAndClock') || 'Unknown';
 
 const plain = new Intl.DateTimeFormat('en-GB');
 

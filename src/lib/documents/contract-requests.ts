@@ -1,6 +1,8 @@
-import { apiClient } from '../api/json.ts';
-import { query } from '../api/path.ts';
-import type { Contract } from './contract.ts';
+import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { apiClient, thinking } from '../api/json.ts';
+import { path, query } from '../api/path.ts';
+import { detailOf } from '../api/refusal.ts';
+import type { Contract, ContractDraft } from './contract.ts';
 
 type Options = {
 	/** From 1 */
@@ -26,3 +28,38 @@ export const listContracts = ({ is_archived, ...options }: Options = {}) =>
 			meeting_id: options.meeting_id || null
 		})}`
 	);
+
+export const getContract = (id: number) => apiClient.get<Contract>(path`/api/v1/contracts/${id}`);
+
+type DraftRequest = { transcript: string; title?: string; template: 'essential' | 'standard' };
+
+export const createContractDraft = (request: DraftRequest) =>
+	apiClient.post<ContractDraft>('/api/v1/contracts/draft', request, thinking);
+
+export function uploadContract(file: File, title: string, contractType: string) {
+	const form = new FormData();
+	form.append('file', file);
+	if (title) form.append('title', title);
+	if (contractType) form.append('contract_type', contractType);
+	return apiClient.postForm<{ id: number }>('/api/v1/contracts/upload', form);
+}
+
+export type NewContract = Pick<Contract, 'title' | 'contract_type'> &
+	Partial<Pick<Contract, 'content_markdown' | 'key_terms' | 'notes' | 'parties' | 'meeting_id'>>;
+
+export const createContract = (contract: NewContract) =>
+	apiClient.post<Contract>('/api/v1/contracts', contract);
+
+export async function downloadContractPdf(id: number): Promise<Blob> {
+	const response = await fetchWithAuth(path`/api/v1/contracts/${id}/pdf`);
+	if (response.ok) return response.blob();
+	throw new Error(detailOf(await response.json().catch(() => null)) || 'Failed to download PDF');
+}
+
+export const updateContract = (id: number, changes: Partial<Omit<Contract, 'id'>>) =>
+	apiClient.put(path`/api/v1/contracts/${id}`, changes);
+
+export const archiveContract = (id: number) => apiClient.delete(path`/api/v1/contracts/${id}`);
+
+export const deleteContractPermanently = (id: number) =>
+	apiClient.delete(`${path`/api/v1/contracts/${id}`}?permanent=true`);

@@ -23,6 +23,8 @@ test.each([
 	['R&D', 'r&d', '<mark>R&amp;D</mark>'],
 	['a marked note', 'note mark', 'a <mark>mark</mark>ed <mark>note</mark>'],
 	['note', 'note ark', '<mark>note</mark>'],
+	['budget', 'budget get', '<mark>budget</mark>'],
+	['Budget', 'get budget', '<mark>Budget</mark>'],
 	['2 (3) [x]', '(3) [x]', '2 <mark>(3)</mark> <mark>[x]</mark>'],
 	['<img onerror="x">', '', '&lt;img onerror=&quot;x&quot;&gt;'],
 	[undefined, 'note', '']

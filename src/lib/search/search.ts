@@ -26,6 +26,21 @@ export type SearchAnswer = {
 	total_results: number;
 };
 
+/** Something with the wanted meaning; atoms have names of their own for the same fields. */
+export type SemanticSearchHit = {
+	entity_id?: number | string | null;
+	atom_id?: number | string | null;
+	entity_type?: string | null;
+	name?: string | null;
+	title?: string | null;
+	description?: string | null;
+	content_preview?: string | null;
+	score?: number;
+	embedding_model?: string;
+};
+
+export type SemanticSearch = { query: string; top_k: number; search_atoms: boolean };
+
 type Search = { query: string; limit?: number; typeFilter?: string };
 
 export const fetchSearchResults = ({ query, limit, typeFilter }: Search) =>
@@ -88,17 +103,18 @@ const escapes: Record<string, string> = {
 };
 export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (char) => escapes[char]!);
 
-/** The text as safe HTML, with the words of the query marked. */
+/** The text as safe HTML, with the words of the query marked, the longest where several fit. */
 export function highlightMatches(text: string | null | undefined, query?: string | null): string {
-	let html = escapeHtml(text ?? '');
-	for (const term of (query ?? '').split(/\s+/)) {
-		if (term.length < 2) continue;
-		const literal = escapeHtml(term).replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-		// Tags and escapes are stepped over whole, so that no word is found inside them
-		const pieces = new RegExp(`(${literal})|</?mark>|&(?:amp|lt|gt|quot|#39);`, 'gi');
-		html = html.replace(pieces, (piece, found) => (found ? `<mark>${found}</mark>` : piece));
-	}
-	return html;
+	const words = (query ?? '')
+		.split(/\s+/)
+		.filter((word) => word.length > 1)
+		.sort((a, b) => b.length - a.length)
+		.map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
+	if (!words.length) return escapeHtml(text ?? '');
+	return (text ?? '')
+		.split(new RegExp(`(${words.join('|')})`, 'gi'))
+		.map((piece, i) => (i % 2 ? `<mark>${escapeHtml(piece)}</mark>` : escapeHtml(piece)))
+		.join('');
 }
 
 const HISTORY_KEY = 'searchHistory';

@@ -1,4 +1,5 @@
-import { fetchWithAuth } from '../api/fetch-with-auth.ts';
+import { apiClient } from '../api/json.ts';
+import { path } from '../api/path.ts';
 import { local } from '../storage.ts';
 
 /** An experimental feature as the backend reports it for the signed-in user. */
@@ -11,6 +12,22 @@ export type Experiment = {
 	/** Whether the user has switched it either way */
 	user_set: boolean;
 };
+
+export async function fetchExperiments(): Promise<Experiment[]> {
+	const answer = await apiClient.get<{ experiments?: Experiment[] | null }>(
+		'/api/v1/users/me/experiments'
+	);
+	return answer.experiments ?? [];
+}
+
+/** Answers the stored value. */
+export async function switchExperiment(id: string, enabled: boolean): Promise<boolean> {
+	const answer = await apiClient.patch<Pick<Experiment, 'enabled'>>(
+		path`/api/v1/users/me/experiments/${id}`,
+		{ enabled }
+	);
+	return answer.enabled;
+}
 
 /** Experiments whose offer was answered on this device */
 const DISMISSED_KEY = 'ql_dismissed_experiments';
@@ -26,9 +43,7 @@ export function dismissExperiment(id: string) {
 
 /** The first feature that the user has neither tried nor turned down, if any. */
 export async function findExperimentToOffer(): Promise<Experiment | undefined> {
-	const response = await fetchWithAuth('/api/v1/users/me/experiments');
-	if (!response.ok) return;
-	const { experiments = [] }: { experiments?: Experiment[] } = await response.json();
+	const experiments = await fetchExperiments();
 	const dismissed = dismissedExperiments();
 	return experiments.find(
 		({ id, enabled, user_set }) => !enabled && !user_set && !dismissed.includes(id)

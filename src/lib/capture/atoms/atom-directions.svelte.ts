@@ -1,6 +1,7 @@
 import { SvelteMap, SvelteSet } from 'svelte/reactivity';
 import * as atomRequests from './atom-requests.ts';
-import type { AtomBranch, AtomDirection, BranchStatus, DirectionsAnswer } from './atom.ts';
+import type { AtomBranch, AtomDirection, DirectionsAnswer } from './atom.ts';
+import { isActive, provisionalBranch } from './branches.ts';
 import { messageOf } from '#lib/api/refusal.ts';
 
 export type DirectionsState = {
@@ -13,8 +14,6 @@ export type DirectionsState = {
 	error: string | null;
 };
 
-const ACTIVE: BranchStatus[] = ['pending', 'in_progress', 'awaiting_input'];
-
 /** Ways in which the backend could go on with an atom, and the work that it does in them. */
 export class AtomDirections {
 	/** By atom id */
@@ -22,7 +21,7 @@ export class AtomDirections {
 	branchesMap = new SvelteMap<string, AtomBranch[]>();
 	readonly activeAtomIds = $derived(
 		[...this.branchesMap]
-			.filter(([, branches]) => branches.some(({ status }) => ACTIVE.includes(status)))
+			.filter(([, branches]) => branches.some(isActive))
 			.map(([atomId]) => atomId)
 	);
 	activeBranchChat = $state.raw<{ atomId: string; branchId: string } | null>(null);
@@ -74,21 +73,12 @@ export class AtomDirections {
 	async allowDirections(atomId: string, directionIds: string[]): Promise<AtomBranch[]> {
 		const earlier = this.branchesMap.get(atomId);
 		const known = this.directionsMap.get(atomId)?.directions ?? [];
-		const provisional = directionIds.map((id): AtomBranch => {
-			const direction = known.find((other) => other.id === id);
-			return {
-				id: `temp-${id}`,
-				direction_type: direction?.type ?? 'research',
-				direction_label: direction?.label ?? '',
-				status: 'pending',
-				artifacts: [],
-				tasks_created: [],
-				entities_created: [],
-				entities_linked: [],
-				documents_created: [],
-				created_at: now()
-			};
-		});
+		const provisional = directionIds.map((id) =>
+			provisionalBranch(
+				id,
+				known.find((other) => other.id === id)
+			)
+		);
 		this.branchesMap.set(atomId, provisional);
 		try {
 			const { branches } = await this.#requests.allowDirections(atomId, directionIds);
@@ -144,5 +134,3 @@ export class AtomDirections {
 		if (state) this.directionsMap.set(atomId, { ...state, ...change });
 	}
 }
-
-const now = () => new Date().toISOString();

@@ -8,7 +8,7 @@ const INDENT = 14;
 const headingSizes = [20, 16, 14, 12, 11, 11];
 
 /** What the font has letters for; it drops all others without a word. */
-const WRITABLE =
+export const WRITABLE =
 	/^[ -~\u00a0-\u017f\u0384-\u038a\u038c\u038e-\u03a1\u03a3-\u03ce\u0400-\u0486\u0488-\u0513\u1ea0-\u1ef9\u2010\u2011\u2013-\u2015\u2017-\u201e\u2020-\u2022\u2026\u2030\u2039\u203a\u20a6-\u20ac\u2122]*$/;
 
 const plain = (text: string) => text.normalize('NFC').replace(/\s/g, ' ');

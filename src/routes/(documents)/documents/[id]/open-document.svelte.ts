@@ -1,0 +1,93 @@
+import { logged } from '#lib/api/failures.ts';
+import { because } from '#lib/documents/because.ts';
+import { isStillRead, textFieldOf, textOf, type Document } from '#lib/documents/document.ts';
+import * as documentRequests from '#lib/documents/document-requests.ts';
+import { TextSaver } from '#lib/text-saver.svelte.ts';
+import { ProcessingWatch } from './processing-watch.svelte.ts';
+
+type Requests = Pick<typeof documentRequests, 'fetchDocument' | 'saveDocument' | 'removeDocument'>;
+
+const AUTOSAVE_MS = 2000;
+
+const failures: Record<number, string> = {
+	404: 'Document not found',
+	403: 'You do not have access to this document. Ask the owner to share it with you.'
+};
+
+export const readDocument = (id: number | string, { fetchDocument }: Requests = documentRequests) =>
+	fetchDocument(id, ({ status }) => failures[status] ?? 'Failed to load document');
+
+/** A document while somebody reads and writes it, from its load until `leave`. */
+export class OpenDocument {
+	/** As it was last read or saved */
+	document = $state.raw<Document>()!;
+	title = $state('');
+	renaming = $state(false);
+	readonly text: TextSaver<'by hand'>;
+	readonly processing: ProcessingWatch<Document>;
+	#field: 'content' | 'content_markdown';
+	readonly #requests: Requests;
+
+	constructor(document: Document, requests: Requests = documentRequests) {
+		this.document = document;
+		this.title = document.title ?? '';
+		this.#field = textFieldOf(document);
+		this.#requests = requests;
+		this.text = new TextSaver({
+			place: `document:${document.id}`,
+			delayMs: AUTOSAVE_MS,
+			send: (text, how, options) => this.#send(text, how, options),
+			failure: (error) => because('Could not save your changes.', error)
+		});
+		this.text.open(textOf(document));
+		this.processing = new ProcessingWatch(() => readDocument(document.id, requests), this.#take);
+		if (isStillRead(this.text.text)) this.processing.start();
+	}
+
+	get hasNewTitle() {
+		return this.title !== (this.document.title ?? '');
+	}
+
+	save = () => this.text.save('by hand');
+
+	revertTitle = () => {
+		this.title = this.document.title ?? '';
+		this.renaming = false;
+	};
+
+	async archive() {
+		const { id } = this.document;
+		const request = this.#requests.removeDocument(id, 'Failed to archive document');
+		await logged('archiving document', request).catch((failure) => {
+			throw new Error(because('Could not archive this document.', failure), { cause: failure });
+		});
+		this.revertTitle();
+		this.text.drop();
+	}
+
+	leave = () => {
+		this.processing.stop();
+		this.text.leave();
+	};
+
+	async #send(text: string, how: 'by hand' | undefined, options: { keepalive: boolean }) {
+		const { title } = this;
+		// The text of the file may have taken the marker's place by now
+		const isMarker = isStillRead(text) && !this.text.isUnsaved;
+		const changes = isMarker ? { title } : { title, [this.#field]: text };
+		const request = this.#requests.saveDocument(this.document.id, changes, options);
+		const saved = await logged('saving document', request);
+		this.document = { ...this.document, ...saved };
+		if (how && title === this.title) this.renaming = false;
+	}
+
+	#take = (document: Document) => {
+		const text = textOf(document);
+		if (isStillRead(text)) return;
+		this.processing.stop();
+		if (!this.hasNewTitle) this.title = document.title ?? '';
+		this.document = document;
+		this.#field = textFieldOf(document);
+		this.text.replace(text);
+	};
+}

@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '#lib/auth/auth-state.svelte.ts';
+import { isReloadHeld } from '#lib/busy.ts';
+import type { Document } from '#lib/documents/document.ts';
+import type { DocumentChanges } from '#lib/documents/document-requests.ts';
+import { tokenFor } from '#lib/testing.ts';
+import { OpenDocument } from './open-document.svelte.ts';
+
+const MARKER = '_Processing file..._';
+
+const record = (details: Partial<Document>) =>
+	({ id: 5, title: 'Offer', content_markdown: '', updated_at: '', ...details }) as Document;
+
+let sent: DocumentChanges[];
+let opened: OpenDocument[];
+/** What the backend has by now */
+let stored: Document;
+const fetchDocument = vi.fn(() => Promise.resolve(stored));
+
+function open(document: Document) {
+	stored = document;
+	const open = new OpenDocument(document, {
+		fetchDocument,
+		saveDocument: (_, changes) => {
+			sent.push(changes);
+			return Promise.resolve({ ...stored, title: changes.title });
+		},
+		removeDocument: () => Promise.resolve({})
+	});
+	opened.push(open);
+	return open;
+}
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+beforeEach(() => {
+	vi.useFakeTimers();
+	sessionStorage.clear();
+	fetchDocument.mockClear();
+	[sent, opened] = [[], []];
+	authStore.signIn({ access_token: tokenFor('anna') });
+});
+afterEach(async () => {
+	for (const document of opened) document.leave();
+	await wait(0);
+	vi.useRealTimers();
+	expect(isReloadHeld()).toBe(false);
+});
+
+test.each<[Partial<Document>, DocumentChanges]>([
+	[{ content_markdown: '', content: 'x' }, { content_markdown: 'new' }],
+	[{ content_markdown: null, content: 'x' }, { content: 'new' }]
+])('a text goes back where it came from: %j', async (details, expected) => {
+	const document = open(record(details));
+	document.title = 'Better';
+	await wait(5000);
+	expect(sent).toEqual([]);
+	document.renaming = true;
+	document.text.type('new');
+	await wait(2000);
+	expect(sent).toEqual([{ title: 'Better', ...expected }]);
+	// Somebody may still be typing there
+	expect(document.renaming).toBe(true);
+	await document.save();
+	expect(document.renaming).toBe(false);
+});
+
+test('a file’s text arrives, and saves meanwhile carry the title alone', async () => {
+	const document = open(record({ content_markdown: MARKER }));
+	document.title = 'Mine';
+	await document.save();
+	expect(sent).toEqual([{ title: 'Mine' }]);
+	document.title = 'Half ty';
+	stored = record({ content_markdown: null, content: 'Words', title: 'Theirs' });
+	await wait(3000);
+	expect(document).toMatchObject({
+		title: 'Half ty',
+		text: { text: 'Words' },
+		processing: { state: 'off' }
+	});
+	await wait(10_000);
+	expect(fetchDocument).toHaveBeenCalledTimes(1);
+	document.text.type('My words');
+	await wait(2000);
+	expect(sent.at(-1)).toEqual({ title: 'Half ty', content: 'My words' });
+});
+
+test('the watch gives up after three minutes, and late answers change nothing', async () => {
+	const document = open(record({ content_markdown: MARKER }));
+	const late = Promise.withResolvers<Document>();
+	fetchDocument.mockImplementation(() => late.promise);
+	await wait(179_999);
+	expect([fetchDocument.mock.calls.length, document.processing.state]).toEqual([59, 'on']);
+	await wait(1);
+	expect(document.processing.state).toBe('given up');
+	late.resolve(record({ content_markdown: 'Words' }));
+	await wait(10_000);
+	expect([document.text.text, fetchDocument.mock.calls.length]).toEqual([MARKER, 59]);
+	fetchDocument.mockImplementation(() => Promise.resolve(stored));
+});
+
+test('an archived document is saved no more', async () => {
+	const document = open(record({}));
+	document.text.type('too late');
+	await document.archive();
+	document.leave();
+	await wait(5000);
+	expect(sent).toEqual([]);
+});

@@ -1,0 +1,4 @@
+import { parseTime } from '#lib/time.ts';
+
+export const shortDate = (time: string | null | undefined): string =>
+	parseTime(time)?.toLocaleDateString() ?? '';

@@ -1,0 +1,64 @@
+import type { AgentTransaction } from '#lib/agents/transactions.ts';
+import { apiClient } from '#lib/api/json.ts';
+import { listIn } from '#lib/api/list.ts';
+import { path } from '#lib/api/path.ts';
+import { ApiError } from '#lib/api/refusal.ts';
+import { otherwise, removed } from '../connecting/requests.ts';
+import type { AgentAction, AgentConnection } from './connection.ts';
+
+/** Older records have gaps. */
+const whole = (connection: AgentConnection): AgentConnection => ({
+	...connection,
+	agent_name: connection.agent_name || 'Unnamed app',
+	total_actions: connection.total_actions ?? 0,
+	allowed_actions: connection.allowed_actions ?? []
+});
+
+/** A backend without the feature has no connections. */
+export async function loadAgentConnections(): Promise<AgentConnection[]> {
+	try {
+		const failure = 'Failed to load connections';
+		const answer = await apiClient.get('/api/v1/connections', { failure });
+		return listIn<AgentConnection>(answer, 'connections').map(whole);
+	} catch (error) {
+		if (error instanceof ApiError && error.status === 404) return [];
+		console.error('Failed to load connections:', error);
+		throw error;
+	}
+}
+
+/** Without them nothing can be permitted, and the rest stands. */
+export async function loadAvailableActions(): Promise<AgentAction[]> {
+	try {
+		return listIn(await apiClient.get('/api/v1/connections/available-actions'));
+	} catch (error) {
+		console.error('Failed to load available actions:', error);
+		return [];
+	}
+}
+
+export const loadTransactions = async (connection: number): Promise<AgentTransaction[]> =>
+	listIn(await apiClient.get(path`/api/v1/connections/${connection}/transactions?limit=200`));
+
+export async function setAllowedActions(
+	connection: number,
+	allowed_actions: string[]
+): Promise<Pick<AgentConnection, 'allowed_actions'>> {
+	const answer = await apiClient.patch<Partial<AgentConnection>>(
+		path`/api/v1/connections/${connection}`,
+		{ allowed_actions },
+		otherwise('Failed to update permissions')
+	);
+	return { allowed_actions: answer.allowed_actions ?? allowed_actions };
+}
+
+export const revokeConnection = (id: number) =>
+	removed(
+		apiClient.delete(path`/api/v1/connections/${id}`, otherwise('Failed to revoke connection'))
+	);
+
+/** What an MCP client's settings need, with a new token each time */
+export const fetchMcpSetup = () =>
+	apiClient.get<{ config: unknown }>('/api/v1/connections/mcp-setup', {
+		failure: 'Failed to generate config'
+	});
