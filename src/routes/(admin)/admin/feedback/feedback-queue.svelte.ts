@@ -8,7 +8,7 @@ import type {
 } from '#lib/feedback/feedback.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { OptimisticList } from '#lib/optimistic.svelte.ts';
-import { makeOnce } from '#lib/organisation/make-once.ts';
+import { makeOnce } from '#lib/make-once.ts';
 import { createSaveState } from '#lib/ui/save-state.svelte.ts';
 
 type Requests = Pick<
