@@ -3,7 +3,7 @@ import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
 import { ApiError, refusalText } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { refused, traced } from '../api/failures.ts';
+import { refused, traced, withReason } from '../api/failures.ts';
 import { parseTime } from '../time.ts';
 import { makeOnce } from '../make-once.ts';
 import type { Task, TaskPriority } from './task.ts';
@@ -58,8 +58,7 @@ export const taskMaker = <Wish extends Pick<Task, 'title'> & Partial<Task>>(
 
 export const createTask = taskMaker((task: NewTask) =>
 	apiClient.post<Task>('/api/v1/tasks/', task, {
-		failure: (_, { body }) =>
-			['Failed to create task', refusalText(body)].filter(Boolean).join(': ')
+		failure: (_, { body }) => withReason('Failed to create task', body)
 	})
 );
 
