@@ -251,6 +251,31 @@ test('a tag that was half typed is there after a reload, and gone once it is add
 	await expect(value).toHaveValue('');
 });
 
+test('what was chosen for a meeting outlives a reload, until there is one', async ({ app }) => {
+	await app.goto('/new-meeting');
+	await app.getByRole('button', { name: 'Manual notes' }).click();
+	const team = app.getByLabel('Team (optional)');
+	const tag = app.getByRole('button', { name: 'Remove client:acme' });
+	await team.selectOption({ index: 1 });
+	await app.getByRole('button', { name: 'Add tag' }).click();
+	await app.getByRole('button', { name: 'client:acme' }).click();
+	await app.reload();
+	await expect(tag).toBeVisible();
+	await expect(team).not.toHaveValue('');
+
+	await app.getByRole('button', { name: 'Next step' }).click();
+	await app.getByLabel('Add text').fill('We met');
+	await app.reload();
+	await expect(app.getByLabel('Add text')).toHaveValue('We met');
+	await start(app);
+	await expect(app).toHaveURL(/\/meeting\/\d+$/);
+	await app.goBack();
+	await expect(app.getByLabel('Add text')).toHaveValue('');
+	await app.goBack();
+	await expect(team).toHaveValue('');
+	await expect(tag).toHaveCount(0);
+});
+
 test('an online meeting leads to its live room', async ({ app, person, request }) => {
 	await choose(app, 'Record online meeting');
 	await app.getByLabel('Meeting name').fill('Lighthouse');

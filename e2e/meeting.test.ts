@@ -60,6 +60,8 @@ test('with a silent backend the meeting stands, and waits for nothing that it do
 	await dialog.getByLabel('Message').fill('Here it is');
 	await app.setViewportSize({ width: 800, height: 1200 });
 	await expect(dialog.getByLabel('Message')).toHaveValue('Here it is');
+	await app.reload();
+	await expect(dialog.getByLabel('Message')).toHaveValue('Here it is');
 });
 
 test('a link leads to another moment of the open meeting', async ({ app, person, request }) => {

@@ -130,6 +130,49 @@ test('whatever is half written is there after a reload, and gone once it is sent
 	await expect(box('Write an update on this task')).toHaveValue('');
 });
 
+test('an answer that gets lost makes nothing twice, and a deleted task says so', async ({
+	app
+}) => {
+	const main = app.getByRole('main');
+	const { id } = await ask(app, 'POST', '/api/v1/tasks/', { title: 'Call Ann' });
+	const lost = new Set<string>();
+	await app.route(/\/(checklist|flow|tasks\/)$/, async (route) => {
+		const { pathname } = new URL(route.request().url());
+		if (route.request().method() !== 'POST' || lost.has(pathname)) return route.fallback();
+		lost.add(pathname);
+		await route.fetch();
+		await route.abort();
+	});
+	await app.goto(`/tasks/${id}`);
+	for (const name of ['New subtask', 'Write an update on this task']) {
+		const box = main.getByLabel(name);
+		await box.fill('Find her number');
+		await box.press('Enter');
+		await expect(main.getByText('Check your internet connection')).toBeVisible();
+		await expect(box).toHaveValue('Find her number');
+		await main.getByRole('button', { name: 'Dismiss' }).click();
+		await box.press('Enter');
+		await expect(box).toHaveValue('');
+	}
+	const { checklist_items, flow_items } = await ask(app, 'GET', `/api/v1/tasks/${id}/workflow`);
+	expect([checklist_items.length, flow_items.length]).toEqual([1, 1]);
+
+	await ask(app, 'DELETE', `/api/v1/tasks/${id}`);
+	await main.getByLabel('Priority').selectOption('High');
+	await expect(main.getByText('This task does not exist')).toBeVisible();
+
+	await app.goto('/tasks?create=true');
+	const dialog = app.getByRole('dialog', { name: 'New task' });
+	await dialog.getByLabel('Title').fill('Call Bo');
+	const create = dialog.getByRole('button', { name: 'Create task' });
+	await create.click();
+	await expect(dialog.getByText('Check your internet connection')).toBeVisible();
+	await create.click();
+	await expect(dialog).toBeHidden();
+	const tasks = await ask(app, 'GET', '/api/v1/tasks/');
+	expect(tasks.filter(({ title }: { title: string }) => title === 'Call Bo')).toHaveLength(1);
+});
+
 test('what the assistant left is used, and a teammate reads who said what', async ({
 	app,
 	person,

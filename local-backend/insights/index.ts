@@ -3,6 +3,7 @@ import type { Signed } from '../accounts/sessions.ts';
 import { actionLog } from '../action-log.ts';
 import { cleanup } from './cleanup.ts';
 import { decisions } from './decisions.ts';
+import { digests } from './digests/digests.ts';
 import './recipe-proposals.ts';
 import { recipes } from './recipes.ts';
 import './samples.ts';
@@ -12,4 +13,5 @@ export const insights = new Hono<Signed>()
 	.route('/', recipes)
 	.route('/', cleanup)
 	.route('/', decisions)
-	.route('/', actionLog);
+	.route('/', actionLog)
+	.route('/', digests);

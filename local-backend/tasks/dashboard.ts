@@ -18,7 +18,7 @@ const BACKLOG_EACH = 10;
 const FAR_OUT_DAYS = 14;
 
 /** Days until a task is due, by its reader's calendar; none without a date. */
-function dueCounter(person: Person) {
+export function dueCounter(person: Person) {
 	const dayOf = dayCounter(person);
 	const today = dayOf(Date.now());
 	return ({ due_date }: TaskRow): number => {

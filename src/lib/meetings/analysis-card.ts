@@ -1,3 +1,5 @@
+import { toRecord } from './loose-record.ts';
+
 /** One card of the AI's analysis of a meeting. */
 export type AnalysisCard = {
 	title: string;
@@ -10,3 +12,9 @@ export type AnalysisCard = {
 };
 
 export type AnalysisModel = 'claude-opus-5' | 'gpt-5.6-luna' | 'ollama';
+
+/** The cards in an answer, under any of their names. */
+export function analysisCardsIn(answer: unknown): AnalysisCard[] {
+	const { cards, notes, items } = toRecord(answer);
+	return [answer, cards, notes, items].find(Array.isArray) ?? [];
+}

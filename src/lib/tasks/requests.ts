@@ -1,8 +1,11 @@
 import { apiClient, type RequestOptions } from '../api/json.ts';
-import { path } from '../api/path.ts';
+import { listIn } from '../api/list.ts';
+import { path, query } from '../api/path.ts';
 import { ApiError, refusalText } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { refused, traced } from '../api/failures.ts';
+import { refused, traced, withReason } from '../api/failures.ts';
+import { parseTime } from '../time.ts';
+import { makeOnce } from '../make-once.ts';
 import type { Task, TaskPriority } from './task.ts';
 
 const bulk = (action: 'complete' | 'delete', name: string, task_ids: number[]) =>
@@ -30,17 +33,49 @@ export type NewTask = Pick<Task, 'title'> &
 		>
 	>;
 
-export const createTask = (task: NewTask) =>
+/** Two clocks rarely agree. */
+const CLOCK_MS = 5 * 60_000;
+
+/** However it is sent, the same task isn't made again when only its answer got lost. */
+export const taskMaker = <Wish extends Pick<Task, 'title'> & Partial<Task>>(
+	make: (task: Wish) => Promise<Task>
+) =>
+	makeOnce(
+		'task',
+		make,
+		async (task, begun) => {
+			const wanted = query({ team_id: task.team_id, completed: false });
+			return listIn<Task>(await apiClient.get(`/api/v1/tasks/${wanted}`)).find(
+				({ title, project_id, user_id, created_at }) =>
+					title === task.title &&
+					(project_id ?? null) === (task.project_id ?? null) &&
+					String(user_id) === authStore.userId &&
+					Number(parseTime(created_at)) > begun
+			);
+		},
+		() => Date.now() - CLOCK_MS
+	);
+
+export const createTask = taskMaker((task: NewTask) =>
 	apiClient.post<Task>('/api/v1/tasks/', task, {
-		failure: (_, { body }) =>
-			['Failed to create task', refusalText(body)].filter(Boolean).join(': ')
-	});
+		failure: (_, { body }) => withReason('Failed to create task', body)
+	})
+);
 
 const missing = 'Task not found';
 
 /** Whether a request failed because somebody has deleted what it was about. */
 export const isMissing = (failure: unknown) =>
 	failure instanceof ApiError && failure.status === 404;
+
+/** For what is to be closed or deleted: gone is gone, whoever did it. */
+export async function unlessMissing<Answer>(request: Promise<Answer>): Promise<Answer | undefined> {
+	try {
+		return await request;
+	} catch (failure) {
+		if (!isMissing(failure)) throw failure;
+	}
+}
 
 function announce(doing: string, id: number) {
 	console.log(`${doing} task ${id}:`, authStore.token ? 'Token present' : 'No token');
@@ -79,15 +114,23 @@ export function toggleTaskCompleted(id: number): Promise<Task> {
 }
 
 /**
- * Completes a task, also when somebody else did so a moment ago and the first toggle opens it again.
- * `toggle` answers the task as it is afterwards.
+ * The backend only knows toggles, and the first one takes back what somebody else, or a try whose
+ * answer got lost, has done already.
  */
+export async function toggleTo<
+	Field extends 'completed' | 'flagged',
+	Answer extends Pick<Task, Field>
+>(field: Field, wanted: boolean, toggle: () => Promise<Answer>): Promise<Answer> {
+	const task = await toggle();
+	return !!task[field] === wanted ? task : toggle();
+}
+
+/** `toggle` answers the task as it is afterwards. */
 export async function completeTask<Id extends number | string = number>(
 	id: Id,
 	toggle: (id: Id) => Promise<Task> = (id) => toggleTaskCompleted(Number(id))
 ): Promise<Task> {
-	let task = await toggle(id);
-	if (!task.completed) task = await toggle(id);
+	const task = await toggleTo('completed', true, () => toggle(id));
 	if (!task.completed) throw new Error(`complete(): the server still reports task ${id} as open`);
 	return task;
 }

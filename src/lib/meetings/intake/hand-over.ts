@@ -5,6 +5,9 @@ import type { MediaUploadResult } from './media-upload.ts';
 /** What the latest upload was made from. */
 export type UploadSource = 'import' | 'record' | 'notes' | 'youtube';
 
+/** Where the team, project and tags of the next meeting wait. */
+export const UNSENT_CHOICES = 'unsent_meeting_choices';
+
 /** Opens a source of new meetings with what waits there. */
 export const intakePage = (source: 'import' | 'record-local') => `/new-meeting?source=${source}`;
 

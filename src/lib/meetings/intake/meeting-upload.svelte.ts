@@ -2,7 +2,8 @@ import { goto } from '$app/navigation';
 import { messageOf } from '../../api/refusal.ts';
 import { authStore } from '../../auth/auth-state.svelte.ts';
 import { toastStore, type Toast } from '../../ui/toasts.svelte.ts';
-import { beginHandOver, type UploadSource } from './hand-over.ts';
+import { forgetUnsent } from '../../unsent-form.svelte.ts';
+import { beginHandOver, UNSENT_CHOICES, type UploadSource } from './hand-over.ts';
 import { uploadAsOne } from './media-upload.ts';
 
 const ARRIVED_MS = 20_000;
@@ -58,6 +59,7 @@ export class MeetingUpload {
 		} finally {
 			this.#isUnderWay = false;
 		}
+		if (this.#signInId === authStore.signInId) forgetUnsent(UNSENT_CHOICES);
 		if (!this.#absence) return void (await this.#open(page));
 		this.uploading = false;
 		const link = { href: page, label: 'Open' };

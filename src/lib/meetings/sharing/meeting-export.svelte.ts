@@ -1,4 +1,5 @@
 import { download } from '../../download.ts';
+import { UnsentForm } from '../../unsent-form.svelte.ts';
 import { createSaveState } from '../../ui/save-state.svelte.ts';
 import { exportSections, type ExportChoice, type ExportContent } from './export-sections.ts';
 import { isEmailAddress } from '#lib/email-address.ts';
@@ -6,42 +7,56 @@ import { openMailDraft } from './mail-draft.ts';
 
 const types = { pdf: 'application/pdf', doc: 'application/msword', txt: 'text/plain' };
 
+type Wishes = {
+	chosen: ExportChoice;
+	format: keyof typeof types;
+	byMail: boolean;
+	recipients: string[];
+	/** The one being typed */
+	recipient: string;
+	message: string;
+};
+
+const usualWishes: Wishes = {
+	chosen: { summary: true, actionPoints: false, notes: false, transcript: false, timestamps: true },
+	format: 'pdf',
+	byMail: false,
+	recipients: [],
+	recipient: '',
+	message: ''
+};
+
 /** What somebody takes out of a meeting, and where it goes. */
 export class MeetingExport {
-	/** Whether its dialog is open */
-	open = $state(false);
-	readonly chosen = $state<ExportChoice>({
-		summary: true,
-		actionPoints: false,
-		notes: false,
-		transcript: false,
-		timestamps: true
-	});
-	format = $state<keyof typeof types>('pdf');
-	byMail = $state(false);
-	recipients = $state.raw<string[]>([]);
-	/** The one being typed */
-	recipient = $state('');
-	message = $state('');
+	/** Nobody tells whether a mail has left, so its text stays */
+	readonly form: UnsentForm<Wishes>;
 	readonly progress = createSaveState();
 
+	/** `place` tells its texts from those of other meetings. */
+	constructor(place: number | string = '') {
+		this.form = new UnsentForm(`unsent_export_${place}`, usualWishes);
+	}
+
 	addRecipient() {
-		if (!isEmailAddress(this.recipient)) return;
-		this.recipients = [...new Set([...this.recipients, this.recipient])];
-		this.recipient = '';
+		const { fields } = this.form;
+		if (!isEmailAddress(fields.recipient)) return;
+		fields.recipients = [...new Set([...fields.recipients, fields.recipient])];
+		fields.recipient = '';
 	}
 
 	removeRecipient(address: string) {
-		this.recipients = this.recipients.filter((other) => other !== address);
+		const { fields } = this.form;
+		fields.recipients = fields.recipients.filter((other) => other !== address);
 	}
 
 	/** The dialog closes once the file is saved. */
-	async run(content: ExportContent): Promise<void> {
+	async run(read: (chosen: ExportChoice) => ExportContent | Promise<ExportContent>): Promise<void> {
 		if (this.progress.busy) return;
 		this.progress.start();
-		const { format } = this;
+		const { fields } = this.form;
+		const { format } = fields;
 		try {
-			const html = exportSections(content, this.chosen);
+			const html = exportSections(await read(fields.chosen), fields.chosen);
 			const file =
 				format === 'pdf'
 					? await (await import('./make-pdf.ts')).makePdf(html)
@@ -54,11 +69,11 @@ export class MeetingExport {
 			return;
 		}
 		this.progress.reset();
-		this.open = false;
-		if (this.byMail) {
+		this.form.open = false;
+		if (fields.byMail) {
 			// Typed, but not added
 			this.addRecipient();
-			openMailDraft({ to: this.recipients, subject: 'Meeting notes', body: this.message });
+			openMailDraft({ to: fields.recipients, subject: 'Meeting notes', body: fields.message });
 		}
 	}
 }

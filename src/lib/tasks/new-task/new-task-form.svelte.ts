@@ -5,9 +5,9 @@ import { listProjects } from '../../organisation/project-requests.ts';
 import { readTeams } from '../../organisation/team-requests.ts';
 import { UnsentForm } from '../../unsent-form.svelte.ts';
 import { fetchAssignees } from '../assignees.ts';
-import { assignTask, updateTask } from '../requests.ts';
+import { assignTask, taskMaker, updateTask } from '../requests.ts';
 import type { Task } from '../task.ts';
-import { Visit } from '../visit.ts';
+import { Visit } from '../../visit.ts';
 
 const blank = {
 	title: '',
@@ -22,7 +22,9 @@ const blank = {
 	createdId: null as number | null
 };
 
-const createTask = (body: Record<string, unknown>) => createData<Task>('/api/v1/tasks/', body);
+const createTask = taskMaker((task: Pick<Task, 'title'> & Partial<Task>) =>
+	createData<Task>('/api/v1/tasks/', task)
+);
 
 /** A task whose answer was lost may be there, and must not be made twice. */
 function failureText(failure: unknown): string {
@@ -168,7 +170,7 @@ export class NewTaskForm {
 	}
 
 	#report(title: string, message: string): never {
-		this.visit.report(title, message, () => {});
+		this.visit.report(title, message);
 		throw new Error(message);
 	}
 }

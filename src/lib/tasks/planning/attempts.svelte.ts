@@ -2,6 +2,7 @@ import { messageOf } from '../../api/refusal.ts';
 import { authStore } from '../../auth/auth-state.svelte.ts';
 import { isDialogOpen } from '../../ui/dialogs/dialog-layers.ts';
 import { toastStore } from '../../ui/toasts.svelte.ts';
+import { Visit } from '../../visit.ts';
 
 export const failureText = (label: string, error: unknown) =>
 	`${label} failed: ${messageOf(error, 'something unexpected happened.')}`;
@@ -16,12 +17,8 @@ type Circumstances = {
 /** The requests of a page that has one place for what went wrong; whatever succeeds clears it. */
 export class Attempts {
 	error = $state('');
-	#isLeft = false;
-
-	/** The page has gone: nothing is applied to it any more. */
-	leave = () => {
-		this.#isLeft = true;
-	};
+	/** Once it is over, nothing is applied to the page any more. */
+	readonly visit = new Visit();
 
 	/**
 	 * Answers whether it worked. `apply` gets the result. Nothing counts once somebody else has
@@ -43,19 +40,19 @@ export class Attempts {
 			return false;
 		}
 		if (isLate()) return false;
-		if (this.#isLeft) return true;
+		if (this.visit.isOver) return true;
 		this.error = '';
 		apply?.(result);
 		return true;
 	}
 
 	#tell(failure: string, changing?: string) {
-		if (this.#isLeft) {
-			if (changing !== undefined) toastStore.add(`“${changing}”: ${failure}`, 'error', 0);
-			return;
-		}
-		this.error = failure;
-		// Nobody sees the page's own line behind a dialog
-		if (isDialogOpen()) toastStore.add(failure, 'error');
+		const show = () => {
+			this.error = failure;
+			// Nobody sees the page's own line behind a dialog
+			if (isDialogOpen()) toastStore.add(failure, 'error');
+		};
+		if (changing !== undefined) this.visit.report(changing, failure, show);
+		else if (!this.visit.isOver) show();
 	}
 }

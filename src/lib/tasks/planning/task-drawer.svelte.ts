@@ -1,3 +1,6 @@
+import type { FlowItemType } from '../workflow.ts';
+import { lastId, makeOnce } from '../../make-once.ts';
+import { toggleTo } from '../requests.ts';
 import type { Attempts } from './attempts.svelte.ts';
 import type { TaskCard } from './task-card.ts';
 import { workService } from './work-service.ts';
@@ -55,19 +58,36 @@ export class TaskDrawer implements SendActions {
 	};
 
 	onAddEntry: SendActions['onAddEntry'] = (kind, text) =>
-		this.#talk('Saving the entry', (id) => this.#service.addEntry(id, kind, text));
+		this.#talk('Saving the entry', (id) => this.#write(id, kind, text));
 
 	onAskAssistant: SendActions['onAskAssistant'] = (text) =>
 		this.#talk('Asking the assistant', async (id) => {
 			const question = `${id} ${text}`;
 			if (this.#unanswered !== question) {
-				await this.#service.addEntry(id, 'note', text);
+				await this.#write(id, 'note', text);
 				void this.#readAgain(id).catch(() => {});
 			}
 			this.#unanswered = question;
 			await this.#service.askAssistant(id, text);
 			this.#unanswered = undefined;
 		});
+
+	async #write(id: string, kind: FlowItemType, text: string) {
+		const entries = this.workspace?.entries ?? [];
+		const write = makeOnce(
+			`entry.${id}`,
+			async () => {
+				await this.#service.addEntry(id, kind, text);
+				return true;
+			},
+			async (_, newest) =>
+				(await this.#service.workspace(id)).entries.some(
+					(entry) => Number(entry.id) > newest && entry.kind === kind && entry.body === text
+				) || undefined,
+			() => lastId(entries)
+		);
+		await write([kind, text]);
+	}
 
 	/** `title` names the task to whoever has left the page when it fails. */
 	async complete(
@@ -89,22 +109,22 @@ export class TaskDrawer implements SendActions {
 		this.completing = undefined;
 	}
 
-	async toggleFocus(
-		id: string,
-		apply?: (flagged: boolean) => void,
-		title = this.workspace?.task.title ?? ''
-	) {
+	/** `card` is the task as it was shown when somebody wished for the other. */
+	async toggleFocus(id: string, apply?: (flagged: boolean) => void, card = this.workspace?.task) {
 		if (this.#focusing.has(id)) return;
 		this.#focusing.add(id);
 		await this.#attempts.run(
 			'Focusing the task',
-			() => this.#service.toggleFocus(id),
-			(flagged) => {
+			() =>
+				toggleTo('flagged', !card?.flagged, async () => ({
+					flagged: await this.#service.toggleFocus(id)
+				})),
+			({ flagged }) => {
 				const shown = this.workspace;
 				if (shown?.task.id === id) this.workspace = { ...shown, task: { ...shown.task, flagged } };
 				apply?.(flagged);
 			},
-			{ changing: title }
+			{ changing: card?.title ?? '' }
 		);
 		this.#focusing.delete(id);
 	}

@@ -60,7 +60,7 @@ test('whoever has left hears what wasn’t saved, and nothing of what wasn’t r
 	const { attempts, drawer } = openTask({ complete: () => completed.promise });
 	const completing = drawer.complete('1', vi.fn(), 'Call Ann');
 	const reading = attempts.run('Loading the board', () => read.promise);
-	attempts.leave();
+	attempts.visit.end();
 	completed.resolve(Promise.reject(new Error('No')) as never);
 	read.resolve(Promise.reject(new Error('No')) as never);
 	await Promise.all([completing, reading]);
@@ -81,7 +81,7 @@ test('of two tasks opened in a row the last one shows, and none once the page ha
 	expect(drawer.workspace?.task.id).toBe('2');
 
 	const again = drawer.open('1');
-	attempts.leave();
+	attempts.visit.end();
 	await again;
 	expect(inAddress.mock.calls).toEqual([['2']]);
 });

@@ -7,6 +7,7 @@ import {
 import { ApiError, messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { StepReport } from '#lib/ui/step-report.svelte.ts';
+import { Visit } from '#lib/visit.ts';
 import { PROPOSAL_OUTCOMES, proposalKind, proposalTitle } from './proposals.ts';
 import type { Recipe } from './recipe.ts';
 import * as recipeRequests from './requests.ts';
@@ -35,11 +36,10 @@ export class RecipeBook {
 	/** Proposals that are being decided, and how */
 	readonly resolving = new SvelteMap<number, Decision>();
 	readonly #requests: Requests;
-	readonly #tellAfterLeaving: (failure: string) => void;
+	readonly visit = new Visit();
 
-	constructor(tellAfterLeaving: (failure: string) => void, given: Requests = requests) {
+	constructor(given: Requests = requests) {
 		this.#requests = given;
-		this.#tellAfterLeaving = tellAfterLeaving;
 		this.recipes = new Latest(given.listRecipes);
 		this.proposals = new Latest(async () =>
 			(await given.listPendingTransactions()).filter(isRuleTransaction)
@@ -71,7 +71,7 @@ export class RecipeBook {
 					: `“${title}” is active. Agents see it in the index.`
 			);
 		} catch (error) {
-			this.#fail(error, 'Could not update the recipe.');
+			this.#fail(title, messageOf(error, 'Could not update the recipe.'));
 		}
 		this.toggling.delete(id);
 		void this.reload();
@@ -105,7 +105,7 @@ export class RecipeBook {
 				recipeRequests.recipeRequestError(fallbacks[decision])
 			);
 			if (decision === 'approve' && status === 'failed')
-				this.#fail(undefined, error_message || 'That proposal could not be applied.');
+				this.#fail(title, error_message || 'That proposal could not be applied.');
 			else {
 				this.proposals.data = this.proposals.data?.filter((proposal) => proposal.id !== id);
 				// Another tab may have been quicker, and then its decision holds
@@ -117,7 +117,7 @@ export class RecipeBook {
 				);
 			}
 		} catch (error) {
-			this.#fail(error, 'Could not resolve that proposal.');
+			this.#fail(title, messageOf(error, 'Could not resolve that proposal.'));
 		}
 		// It may have been decided elsewhere, and then its buttons could only fail
 		void this.recipes.load();
@@ -125,9 +125,8 @@ export class RecipeBook {
 		this.resolving.delete(id);
 	}
 
-	#fail(error: unknown, otherwise: string) {
-		const message = messageOf(error, otherwise);
+	#fail(title: string, message: string) {
 		this.report.fail(message);
-		this.#tellAfterLeaving(message);
+		this.visit.report(title, message);
 	}
 }

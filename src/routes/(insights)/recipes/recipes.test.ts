@@ -84,7 +84,7 @@ test('proposals are decided each for itself, and read again also after a failure
 		return decisions.get(id)!.promise;
 	});
 	let waiting = [1, 2, 3].map((id) => asked('propose_recipe', { title: `New ${id}` }, id));
-	const book = new RecipeBook(() => {}, {
+	const book = new RecipeBook({
 		listRecipes: async () => [],
 		listPendingTransactions: async () => [...waiting, asked('send_mail')],
 		updateRecipe: vi.fn(),

@@ -1,14 +1,10 @@
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import { completeTask, toggleTaskCompleted } from '#lib/tasks/requests.ts';
+import { completeTask, toggleTaskCompleted, toggleTo } from '#lib/tasks/requests.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import { toastStore } from '#lib/ui/toasts.svelte.ts';
 import type { DashboardItem } from './dashboard-item.ts';
 
-/** The other way round than `completeTask`, and as sure of the outcome. */
-async function reopenTask(id: number) {
-	const task = await toggleTaskCompleted(id);
-	return task.completed ? toggleTaskCompleted(id) : task;
-}
+const reopenTask = (id: number) => toggleTo('completed', false, () => toggleTaskCompleted(id));
 
 type Requests = Record<'completeTask' | 'reopenTask', (id: number) => Promise<Task>>;
 

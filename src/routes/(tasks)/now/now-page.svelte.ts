@@ -110,7 +110,7 @@ export class NowPage {
 				this.done = [...this.done, card];
 				this.#remove(id);
 			},
-			this.#titleOf(id)
+			this.#cardOf(id)?.title
 		);
 	};
 
@@ -127,7 +127,7 @@ export class NowPage {
 			'Filing the card',
 			() => this.#service.archive(id, note),
 			() => this.#remove(id),
-			{ changing: this.#titleOf(id) }
+			{ changing: this.#cardOf(id)?.title }
 		);
 		this.#filing.delete(id);
 		return filed;
@@ -145,7 +145,7 @@ export class NowPage {
 			(flagged) => {
 				this.batch = this.batch.map((card) => (card.id === id ? { ...card, flagged } : card));
 			},
-			this.#titleOf(id)
+			this.#cardOf(id)
 		);
 
 	/** Opens the card `by` places further down. */
@@ -160,7 +160,7 @@ export class NowPage {
 		void this.log.load();
 	};
 
-	#titleOf = (id: string) => this.batch.find((card) => card.id === id)?.title;
+	#cardOf = (id: string) => this.batch.find((card) => card.id === id);
 
 	#isThere = (id?: string) => this.batch.some((card) => card.id === id);
 

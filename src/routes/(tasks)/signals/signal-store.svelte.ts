@@ -134,6 +134,8 @@ export class SignalStore {
 		} catch (failure) {
 			if (signInId !== authStore.signInId) return null;
 			this.validating = false;
+			// It waits for nobody any more: rated elsewhere, or by a try whose answer got lost
+			if (failure instanceof ApiError && failure.status === 404) return {};
 			this.#fail(failure, fallback);
 			return null;
 		}

@@ -53,13 +53,16 @@ test('a late rating takes none away from the list that came meanwhile', async ()
 	expect(store.currentBatch?.signals.map(({ id }) => id)).toEqual([3, 4]);
 });
 
-test('a refused rating leaves the signal; nothing outlives the sign-in', async () => {
+test('a refused rating leaves the signal, unless it was rated before; nothing outlives the sign-in', async () => {
 	const { store, onRating } = storeWith([[batch(1, 1)]]);
 	await store.loadBatches();
 	onRating(() => Promise.reject(new ApiError('HTTP 500: Oh no', 500)));
 	expect(await store.validateSignal(1, 'accepted')).toBeNull();
 	expect(store.error).toBe('HTTP 500: Oh no');
 	expect(store.currentSignal?.id).toBe(1);
+	onRating(() => Promise.reject(new ApiError('HTTP 404: Not Found', 404)));
+	expect(await store.validateBatch(1, 'accepted')).not.toBeNull();
+	expect([store.error, store.currentSignal]).toEqual([null, null]);
 	authStore.signIn({ access_token: 'other' });
 	expect(store.currentSignal).toBeNull();
 	expect(store.error).toBeNull();

@@ -6,14 +6,15 @@ import {
 	assignTask,
 	changeTaskTeam,
 	deleteTask,
-	isMissing,
 	resolveTaskDeletionRequest,
 	toggleTaskCompleted,
 	toggleTaskFlagged,
+	toggleTo,
+	unlessMissing,
 	updateTaskPriority
 } from '#lib/tasks/requests.ts';
 import type { Task, TaskPriority } from '#lib/tasks/task.ts';
-import { Visit } from '#lib/tasks/visit.ts';
+import { Visit } from '#lib/visit.ts';
 import { keepPlace } from '#lib/ui/lost-focus.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
 import { cleanText } from './clean-text.ts';
@@ -38,24 +39,14 @@ const sharingOf = (task: Task) => ({
 });
 
 type Step = () => Promise<void>;
-type Named = Partial<Pick<Task, 'title' | 'description'>>;
-
-/** A toggle whose answer got lost has worked, and the next one takes it back. */
-async function toggleTo(
-	field: 'completed' | 'flagged',
-	wanted: boolean,
-	toggle: () => Promise<Task>
-): Promise<Task> {
-	const task = await toggle();
-	return !!task[field] === wanted ? task : toggle();
-}
+type Named = Pick<Task, 'id'> & Partial<Pick<Task, 'title' | 'description'>>;
 
 /** What can be done to one task of the list, and the last thing that failed. Made with its page. */
 export class TaskActions {
 	#tasks: OptimisticList<Task>;
 	#requests: typeof requests;
 	readonly visit = new Visit();
-	failure = $state.raw<{ message: string; retry: Step }>();
+	failure = $state.raw<{ id: number; message: string; retry: Step }>();
 	/** The task of the question whether to delete it */
 	deleting = $state.raw<Task>();
 	readonly #title = new UnsentForm('unsent_task_title', { id: 0, text: '', before: '' });
@@ -79,12 +70,16 @@ export class TaskActions {
 	) {
 		try {
 			await step();
+			// Whatever went wrong with it before has been got over
+			if (this.failure?.id === task.id) this.failure = undefined;
 		} catch (error) {
 			if (log) console.error(log, error);
 			const retry = () => this.#attempt(task, step, words, log);
 			const name = cleanText(task.title || task.description) || 'No title';
 			const text = typeof words === 'string' ? words : words(error);
-			this.visit.report(name, text, (message) => (this.failure = { message, retry }));
+			this.visit.report(name, text, (message) => {
+				this.failure = { id: task.id, message, retry };
+			});
 		}
 	}
 
@@ -126,7 +121,7 @@ export class TaskActions {
 		let title = '';
 		const save = () => this.#tasks.edit(id, { title }, () => this.#requests.saveTitle(id, title));
 		await this.#attempt(
-			{ title: before },
+			{ id, title: before },
 			async () => {
 				if (this.savingTitle) return;
 				// Taken again after a failure, it is about the same task, whichever is edited by then
@@ -226,13 +221,10 @@ export class TaskActions {
 			task,
 			async () => {
 				const { id } = task;
-				try {
-					const { deletion_requested } = await this.#requests.deleteTask(id);
-					console.log(deletion_requested ? `Asked to delete task ${id}` : `Deleted task ${id}`);
-				} catch (failure) {
-					// Gone is gone, whoever did it
-					if (!isMissing(failure)) throw failure;
-				}
+				const answer = await unlessMissing(this.#requests.deleteTask(id));
+				console.log(
+					answer?.deletion_requested ? `Asked to delete task ${id}` : `Deleted task ${id}`
+				);
 				this.#tasks.apply([id], null);
 			},
 			'Could not delete the task.',

@@ -84,9 +84,10 @@ test('a task whose archiving lost its answer is archived by the next try, not op
 		throw new Error('lost');
 	});
 	await actions.toggleCompleted(task);
-	actions.retry();
-	await vi.waitFor(() => expect(list.tasks.shown[0]!.completed).toBe(true));
-	expect(completed).toBe(true);
+	expect(actions.failure?.message).toBe('Could not archive the task.');
+	await actions.toggleCompleted(task);
+	expect([list.tasks.shown[0]!.completed, completed]).toEqual([true, true]);
+	expect(actions.failure).toBeUndefined();
 });
 
 test('a page that is no longer there gives way to the last one', async () => {

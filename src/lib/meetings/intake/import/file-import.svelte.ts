@@ -121,7 +121,8 @@ export class FileImport {
 	/** The page goes, perhaps in the middle of an upload. */
 	leave() {
 		const [first] = this.files;
-		const name = this.files.length > 1 ? `Your ${this.files.length} files` : `“${first?.name}”`;
+		const name =
+			this.files.length > 1 ? `Your import of ${this.files.length} files` : `“${first?.name}”`;
 		this.run.leave({ name, back: { href: intakePage('import'), label: 'Show' } });
 		if (!this.run.uploading) importInHand.drop(this);
 	}

@@ -38,7 +38,7 @@ export class MeetingPage {
 
 	/** Whether the dialog with the link is open */
 	sharing = $state(false);
-	readonly exporting = new MeetingExport();
+	readonly exporting: MeetingExport;
 
 	readonly meeting: OpenMeeting;
 	readonly details: MeetingDetails;
@@ -58,6 +58,7 @@ export class MeetingPage {
 	constructor(id: string, record: Meeting) {
 		const meeting = new OpenMeeting(id, record, { loadContent: this.#loadContent });
 		this.meeting = meeting;
+		this.exporting = new MeetingExport(id);
 		this.details = new MeetingDetails(meeting);
 		this.transcript = new Transcript(id);
 		this.recording = new Recording(meeting);

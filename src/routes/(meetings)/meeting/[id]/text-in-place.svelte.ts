@@ -12,8 +12,11 @@ export class TextInPlace {
 		text: string;
 	}>;
 	#isCalled = $state(false);
+	#isThere: (place: Id) => boolean;
 
-	constructor(key: string) {
+	/** `isThere` tells whether the page still has a place, which new processing or other people may take away. */
+	constructor(key: string, isThere: (place: Id) => boolean) {
+		this.#isThere = isThere;
 		this.form = new UnsentForm(key, { place: '', subject: '', text: '' });
 	}
 
@@ -27,7 +30,8 @@ export class TextInPlace {
 	/** What is being typed at another place stays, and gets the focus. */
 	edit(place: Id, text: string, subject = place) {
 		const { form } = this;
-		const isTyped = form.open && form.fields.text !== form.before.text;
+		const { text: typed, place: typedAt } = form.fields;
+		const isTyped = form.open && typed !== form.before.text && this.#isThere(typedAt);
 		if (!isTyped && !form.saving.busy) {
 			form.discard();
 			form.edit({ place, subject, text });

@@ -12,26 +12,40 @@ export const TAG_SUGGESTIONS: Record<string, string[]> = {
 	confidentiality: ['public', 'internal', 'confidential']
 };
 
+/** A key is there only while it has values, each of them once. */
+type Tags = Record<string, string[]>;
+
 /** The tags of a new meeting. */
 export class MeetingTags {
-	/** A key is there only while it has values, each of them once */
-	values = $state.raw<Record<string, string[]>>({});
+	/** Where they are kept over a reload */
+	#kept: { fields: { tags: Tags } };
+
+	constructor(kept: { fields: { tags: Tags } }) {
+		this.#kept = kept;
+	}
+
+	get values() {
+		return this.#kept.fields.tags;
+	}
 
 	/** The first value of each suggested key that the meeting doesn't have yet. */
-	readonly popular = $derived(
-		Object.entries(TAG_SUGGESTIONS).flatMap(([key, suggested]) => {
+	get popular() {
+		return Object.entries(TAG_SUGGESTIONS).flatMap(([key, suggested]) => {
 			const value = suggested.find((one) => !this.values[key]?.includes(one));
 			return value ? [{ key, value }] : [];
-		})
-	);
+		});
+	}
 
 	add(key: string, value: string) {
-		this.values = { ...this.values, [key]: [...new Set([...(this.values[key] ?? []), value])] };
+		this.#kept.fields.tags = {
+			...this.values,
+			[key]: [...new Set([...(this.values[key] ?? []), value])]
+		};
 	}
 
 	remove(key: string, value: string) {
 		const { [key]: before = [], ...others } = this.values;
 		const left = before.filter((one) => one !== value);
-		this.values = left.length ? { ...this.values, [key]: left } : others;
+		this.#kept.fields.tags = left.length ? { ...this.values, [key]: left } : others;
 	}
 }

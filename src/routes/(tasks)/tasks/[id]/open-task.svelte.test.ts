@@ -63,28 +63,26 @@ test.each([
 	expect([open.gone, open.error, idsOf(open)]).toEqual([gone, error, [1, 2]]);
 });
 
-test('a date that is picked while a priority is being saved doesn’t take it back', async () => {
-	const sent: Partial<Task>[] = [];
-	const first = deferred<void>();
-	const updateTask = async (_id: number, task: Partial<Task>) => {
-		sent.push(task);
-		await first.promise;
-		return task as Task;
-	};
-	const open = new OpenTask(workflow([], { priority: 'low' }));
+test('a change takes back nothing that was changed meanwhile, here or elsewhere', async () => {
+	const open = new OpenTask(workflow([], { priority: 'low', title: 'Call Ann', completed: false }));
+	let stored = { ...open.task, title: 'Call Ann Lee', completed: true };
+	const updateTask = async (_id: number, changes: Partial<Task>) =>
+		(stored = { ...stored, ...changes });
 	const details = new TaskDetails(open, { updateTask } as never);
-	const saving = [details.prioritise('high'), details.setDueDate('2026-03-14')];
-	first.resolve();
-	await Promise.all(saving);
-	expect(sent.at(-1)).toMatchObject({ priority: 'high', due_date: '2026-03-14' });
-	expect(open.task).toMatchObject({ priority: 'high', due_date: '2026-03-14' });
+	const before = { title: 'Call Ann', notes: '' };
+	await Promise.all([details.prioritise('high'), details.setDueDate('2026-03-14')]);
+	await details.describe({ ...before, notes: 'Today' }, before);
+	expect(open.task).toMatchObject({
+		...{ title: 'Call Ann Lee', completed: true },
+		...{ priority: 'high', due_date: '2026-03-14', description: 'Today' }
+	});
 });
 
 test('what is typed while the notes are being saved stays in the editor', async () => {
 	const first = deferred<void>();
 	const updateTask = async (_id: number, task: Partial<Task>) => {
 		await first.promise;
-		return task as Task;
+		return { ...open.task, ...task };
 	};
 	const open = new OpenTask(workflow());
 	const details = new TaskDetails(open, { updateTask } as never);
@@ -92,7 +90,7 @@ test('what is typed while the notes are being saved stays in the editor', async 
 	const leave = $effect.root(
 		() => void (editor = new UnsentForm('notes', { title: '', notes: '' }))
 	);
-	const save = () => editor.send((fields) => details.describe(fields));
+	const save = () => editor.send((fields) => details.describe(fields, editor.before));
 	editor.edit({ title: 'Call Ann', notes: '' });
 	editor.fields.notes = 'She is away';
 	const saving = save();

@@ -1,7 +1,8 @@
-import { ApiError, ConnectionError } from '#lib/api/refusal.ts';
+import { ConnectionError } from '#lib/api/refusal.ts';
+import { isMissing } from '#lib/tasks/requests.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import type { ChecklistItem, FlowItem, TaskWorkflow } from '#lib/tasks/workflow.ts';
-import { Visit } from '#lib/tasks/visit.ts';
+import { Visit } from '#lib/visit.ts';
 import { parseTime } from '#lib/time.ts';
 import { keepPlace } from '#lib/ui/lost-focus.ts';
 import { InTurn } from './in-turn.ts';
@@ -103,8 +104,12 @@ export class OpenTask {
 			return true;
 		} catch (problem) {
 			console.error(typeof failure === 'string' ? `${failure}:` : 'Task page:', problem);
-			if (typeof failure === 'string') this.fail(withReason(failure, problem));
-			else failure(problem);
+			if (typeof failure !== 'string') failure(problem);
+			else {
+				this.fail(withReason(failure, problem));
+				// Somebody deleted what was to be changed, or the whole task
+				if (isMissing(problem)) void this.refreshWorkflow();
+			}
 			return false;
 		}
 	}
@@ -143,7 +148,7 @@ export class OpenTask {
 			} while (isLatest() && seen !== this.#changeCount);
 		};
 		await this[isQuiet ? 'attempt' : 'during'](read, (problem) => {
-			answer = problem instanceof ApiError && problem.status === 404 ? null : undefined;
+			answer = isMissing(problem) ? null : undefined;
 			if (answer === undefined && isLatest()) this.error = failure;
 		});
 		return isLatest() ? answer : undefined;

@@ -30,7 +30,7 @@ export const updateSubtask = (
 export const deleteSubtask = (taskId: number, id: number) =>
 	apiClient.delete(path`/api/v1/tasks/${taskId}/checklist/${id}`);
 
-type NewEntry = Pick<FlowItem, 'type' | 'content' | 'extra_data' | 'parent_flow_item_id'>;
+export type NewEntry = Pick<FlowItem, 'type' | 'content' | 'extra_data' | 'parent_flow_item_id'>;
 
 export const createEntry = (taskId: number, entry: NewEntry) =>
 	apiClient.post<FlowItem>(path`/api/v1/tasks/${taskId}/flow`, entry);

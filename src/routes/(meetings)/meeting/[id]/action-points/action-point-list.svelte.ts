@@ -1,16 +1,16 @@
 import { goto } from '$app/navigation';
 import { SvelteSet } from 'svelte/reactivity';
 import { path } from '#lib/api/path.ts';
+import { ConnectionError } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import type { ActionPoint } from '#lib/meetings/action-point.ts';
 import { artifactProvenance } from '#lib/meetings/provenance.ts';
 import { toastStore } from '#lib/ui/toasts.svelte.ts';
 import type { AskConfirm } from '../confirm-request.ts';
 import type { OpenMeeting } from '../open-meeting.svelte.ts';
-import { ActionPointDialog } from './action-point-dialog.svelte.ts';
+import { ActionPointDialog, NO_ID } from './action-point-dialog.svelte.ts';
 import { NewMeetingTask } from './new-meeting-task.svelte.ts';
-import { NO_ID } from './no-id.ts';
-import * as actionPointRequests from './requests.ts';
+import * as actionPointRequests from '#lib/meetings/action-point-requests.ts';
 
 /** The action points of a meeting, and what can be done with each. */
 export class ActionPointList {
@@ -73,19 +73,24 @@ export class ActionPointList {
 			void this.load();
 		} catch (error) {
 			console.error('Error creating task from action point:', error);
-			toastStore.add('Could not create a task from this action point.', 'error');
+			this.#report(error, 'Could not create a task from this action point.');
 		} finally {
 			this.#makingTasks.delete(point.id);
 		}
 	};
+
+	/** Without an answer it may have worked, which the list tells. */
+	#report(error: unknown, text: string) {
+		toastStore.add(error instanceof ConnectionError ? error.message : text, 'error');
+		void this.load();
+	}
 
 	async #delete(id: NonNullable<ActionPoint['id']>) {
 		try {
 			await this.#requests.deleteActionPoint(this.#meeting.id, id);
 		} catch (error) {
 			console.error('Error deleting action point:', error);
-			toastStore.add('Could not delete the action point.', 'error');
-			return;
+			return this.#report(error, 'Could not delete the action point.');
 		}
 		toastStore.add('Action point deleted. Any task it created is untouched.', 'success');
 		void this.load();

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { ConnectionError } from '#lib/api/refusal.ts';
 import { ActionPointDialog } from './action-point-dialog.svelte.ts';
-import { readActionPoints } from './requests.ts';
+import { readActionPoints } from '#lib/meetings/action-point-requests.ts';
 
 test('action points are read under any of their names', () => {
 	const { points, provenance } = readActionPoints({
@@ -23,7 +24,8 @@ test('action points are read under any of their names', () => {
 function open() {
 	const requests = {
 		createActionPoint: vi.fn(async () => ({})),
-		changeActionPoint: vi.fn(async () => ({}))
+		changeActionPoint: vi.fn(async () => ({})),
+		fetchActionPoints: vi.fn(async () => readActionPoints([]))
 	};
 	const reload = vi.fn(async () => {});
 	let dialog!: ActionPointDialog;
@@ -68,4 +70,18 @@ test('an edit keeps the state and can take the assignee away', async () => {
 	});
 	dialog.edit({ ...point, assignee: 'Unassigned' });
 	expect(form.fields.assignee).toBe('');
+});
+
+test('a point whose answer got lost isn’t made again', async () => {
+	const { dialog, form, requests } = open();
+	dialog.create({ segment_id: 3, text: 'I send the offer' });
+	form.fields.description = 'Send the offer';
+	requests.createActionPoint.mockRejectedValueOnce(new ConnectionError());
+	await dialog.save();
+	expect(form.open).toBe(true);
+	const made = { id: 9, segment_id: 3, description: 'Send the offer' };
+	requests.fetchActionPoints.mockResolvedValueOnce(readActionPoints([made]));
+	await dialog.save();
+	expect(form.open).toBe(false);
+	expect(requests.createActionPoint).toHaveBeenCalledOnce();
 });

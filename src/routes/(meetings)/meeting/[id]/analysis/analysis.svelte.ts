@@ -1,7 +1,11 @@
 import { apiClient, thinking } from '#lib/api/json.ts';
 import { path } from '#lib/api/path.ts';
 import { messageOf } from '#lib/api/refusal.ts';
-import type { AnalysisCard, AnalysisModel } from '#lib/meetings/analysis-card.ts';
+import {
+	analysisCardsIn,
+	type AnalysisCard,
+	type AnalysisModel
+} from '#lib/meetings/analysis-card.ts';
 import { firstText, toRecord } from '#lib/meetings/loose-record.ts';
 import { artifactProvenance, informative, type AiProvenance } from '#lib/meetings/provenance.ts';
 import type { OpenMeeting } from '../open-meeting.svelte.ts';
@@ -75,8 +79,8 @@ export class Analysis {
 	};
 
 	#take(answer: unknown) {
-		const { cards, notes, items, model_used, provider_used } = toRecord(answer);
-		this.#cards = [answer, cards, notes, items].find(Array.isArray) ?? [];
+		const { model_used, provider_used } = toRecord(answer);
+		this.#cards = analysisCardsIn(answer);
 		this.#own = informative(artifactProvenance(answer, 'notes'));
 		// A bare list says nothing about who wrote it
 		if (Array.isArray(answer)) return;

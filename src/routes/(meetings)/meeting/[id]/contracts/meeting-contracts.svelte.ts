@@ -15,7 +15,7 @@ export class MeetingContracts {
 		const filters = { meeting_id, page: 1, page_size: 100, is_archived: false };
 		const { contracts = [] } = await listContracts(filters);
 		return contracts.filter((contract) => contract.meeting_id === meeting_id);
-	}, []);
+	});
 
 	constructor(meeting: OpenMeeting) {
 		this.#meeting = meeting;
@@ -31,6 +31,10 @@ export class MeetingContracts {
 	}
 	get list() {
 		return this.#all.data ?? [];
+	}
+	/** Empty while nobody knows */
+	get count() {
+		return this.#all.data ? `(${this.list.length})` : '';
 	}
 	get loading() {
 		return this.#all.loading;

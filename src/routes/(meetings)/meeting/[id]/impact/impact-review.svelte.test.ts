@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { ConnectionError } from '#lib/api/refusal.ts';
 import { normalizeMeetingInsights } from '#lib/meetings/insights.ts';
 import { formatMoment } from './format-moment.ts';
 import { ImpactReview } from './impact-review.svelte.ts';
@@ -51,4 +52,17 @@ test('a review changes its own proposal, and a refused one nothing', async () =>
 	});
 	expect(review.wording.isAt(1)).toBe(false);
 	expect(review.insights.data!.counts.unreviewed).toBe(0);
+});
+
+test('a review whose answer got lost is one all the same', async () => {
+	const answer = (state: string) =>
+		normalizeMeetingInsights({ proposals: [{ id: 1, title: 'Ask', state }] }, 5);
+	const fetch = vi.fn(async () => answer('accepted')).mockResolvedValueOnce(answer('pending'));
+	const send = vi.fn(async () => Promise.reject(new ConnectionError()));
+	let review!: ImpactReview;
+	onTestFinished($effect.root(() => void (review = new ImpactReview('5', fetch, send))));
+	await review.load();
+	await review.decide(review.insights.data!.impact_proposals[0]!, 'accepted');
+	expect(review.error).toBe('');
+	expect(review.insights.data!.impact_proposals[0]!.state).toBe('accepted');
 });

@@ -1,4 +1,5 @@
 import { messageOf } from '#lib/api/refusal.ts';
+import { aside } from '#lib/api/aside.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { fetchMeetingInsights, reviewImpactProposal } from '#lib/meetings/insight-requests.ts';
 import { isUnreviewed, type ImpactProposal } from '#lib/meetings/insights.ts';
@@ -19,7 +20,10 @@ export class ImpactReview {
 
 	constructor(meetingId: string, fetch = fetchMeetingInsights, review = reviewImpactProposal) {
 		this.#meetingId = meetingId;
-		this.wording = new TextInPlace(`unsent_proposal_${meetingId}`);
+		this.wording = new TextInPlace(`unsent_proposal_${meetingId}`, (place) => {
+			const proposal = this.#find(place);
+			return !!proposal && isUnreviewed(proposal);
+		});
 		this.#review = review;
 		this.insights = new Latest(() => fetch(meetingId));
 	}
@@ -60,9 +64,17 @@ export class ImpactReview {
 		state: 'accepted' | 'rejected' | 'edited',
 		editedPatch?: { detail: string }
 	) {
-		const answer = await this.#review(this.#meetingId, id, { state, editedPatch, reviewPath });
-		this.#take(id, { ...answer, state });
+		try {
+			const answer = await this.#review(this.#meetingId, id, { state, editedPatch, reviewPath });
+			this.#take(id, { ...answer, state });
+		} catch (error) {
+			// It may have been saved by an earlier try, or reviewed by somebody else
+			await aside(this.insights.load(), false);
+			if (this.#find(id)?.state !== state) throw error;
+		}
 	}
+
+	#find = (id: Id) => this.insights.data?.impact_proposals.find((one) => one.id === id);
 
 	#take(id: Id, change: Partial<ImpactProposal>) {
 		const insights = this.insights.data;

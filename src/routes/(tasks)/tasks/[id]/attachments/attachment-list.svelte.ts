@@ -1,9 +1,12 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { holdReload } from '#lib/busy.ts';
+import { lastId, makeOnce } from '#lib/make-once.ts';
+import { Visit } from '#lib/visit.ts';
 import type { TaskAttachment } from '#lib/tasks/workflow.ts';
 import {
 	downloadAttachment,
 	fetchAttachments,
+	nameOf,
 	removeAttachment,
 	uploadAttachment
 } from './attachment.ts';
@@ -23,6 +26,7 @@ export class AttachmentList {
 	/** Shown over the whole screen */
 	enlarged = $state.raw<TaskAttachment>();
 	readonly previews = new Previews();
+	readonly visit = new Visit();
 	#taskId?: number;
 	/** Uploaded to this task, perhaps before its list has come */
 	#uploaded: TaskAttachment[] = [];
@@ -68,10 +72,10 @@ export class AttachmentList {
 		for (const file of files) {
 			this.uploads++;
 			try {
-				const attachment = await this.#backend.uploadAttachment(taskId, file);
+				const attachment = await this.#send(taskId, file);
 				created.push(attachment);
 				this.#uploaded.push(attachment);
-				this.items = [...this.items, attachment];
+				this.items = [...this.items.filter(({ id }) => id !== attachment.id), attachment];
 				void this.previews.load(attachment);
 			} catch (failure) {
 				this.error = messageOf(failure, 'Upload failed.');
@@ -83,6 +87,20 @@ export class AttachmentList {
 		return created;
 	};
 
+	#send(taskId: number, file: File) {
+		const upload = makeOnce(
+			`attachment.${taskId}`,
+			() => this.#backend.uploadAttachment(taskId, file),
+			async (_, newest) =>
+				(await this.#backend.fetchAttachments(taskId)).find(
+					({ id, original_filename, size_bytes }) =>
+						id > newest && original_filename === file.name && size_bytes === file.size
+				),
+			() => lastId(this.items)
+		);
+		return upload([file.name, file.size, file.lastModified]);
+	}
+
 	async download(attachment: TaskAttachment) {
 		this.error = '';
 		try {
@@ -92,7 +110,8 @@ export class AttachmentList {
 		}
 	}
 
-	async remove({ id }: TaskAttachment) {
+	async remove(attachment: TaskAttachment) {
+		const { id } = attachment;
 		if (this.#taskId === undefined || !confirm('Remove this attachment from the task?')) return;
 		this.error = '';
 		try {
@@ -101,7 +120,8 @@ export class AttachmentList {
 			this.previews.drop(id);
 			if (this.enlarged?.id === id) this.enlarged = undefined;
 		} catch (failure) {
-			this.error = messageOf(failure, 'Could not remove the attachment.');
+			const message = messageOf(failure, 'Could not remove the attachment.');
+			this.visit.report(nameOf(attachment), message, (text) => (this.error = text));
 		}
 	}
 }

@@ -1,14 +1,15 @@
 import { prefersReducedMotion } from 'svelte/motion';
 import { holdReload } from '#lib/busy.ts';
+import { lastId, makeOnce } from '#lib/make-once.ts';
 import type { FlowItem, FlowItemType, TaskAttachment } from '#lib/tasks/workflow.ts';
 import { track } from '#lib/tracker.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
 import { withReason, type OpenTask } from '../open-task.svelte.ts';
-import { createEntry, requestReply } from '../requests.ts';
+import { createEntry, fetchWorkflow, requestReply, type NewEntry } from '../requests.ts';
 import { allTypes } from './entry-types.ts';
 import { threadFlowItems } from './threads.ts';
 
-const backend = { createEntry, requestReply };
+const backend = { createEntry, fetchWorkflow, requestReply };
 
 type Upload = (files: File[]) => Promise<TaskAttachment[]>;
 
@@ -76,6 +77,25 @@ export class Conversation {
 		return attachments;
 	}
 
+	#write(entry: NewEntry): Promise<FlowItem> {
+		const { id, entries } = this.#open;
+		const { type, content, parent_flow_item_id: parent = null } = entry;
+		const create = makeOnce(
+			`entry.${id}`,
+			(wish: NewEntry) => this.#backend.createEntry(id, wish),
+			async (_, newest) =>
+				(await this.#backend.fetchWorkflow(id, 0)).flow_items.find(
+					(other) =>
+						other.id > newest &&
+						other.type === type &&
+						other.content === content &&
+						(other.parent_flow_item_id ?? null) === parent
+				),
+			() => lastId(entries)
+		);
+		return create(entry);
+	}
+
 	async postFlowEntry(upload: Upload) {
 		const { files } = this;
 		if (this.#open.busy || (!this.update.fields.text.trim() && !files.length)) return;
@@ -86,8 +106,7 @@ export class Conversation {
 			failure = 'Failed to add flow item';
 			const content = text.trim() || (attachments.length === 1 ? 'Attachment' : 'Attachments');
 			const extra_data = attachments.length ? { attachments } : null;
-			const entry = await this.#backend.createEntry(this.#open.id, { type, content, extra_data });
-			this.#open.addEntries(entry);
+			this.#open.addEntries(await this.#write({ type, content, extra_data }));
 			track('flow_add', { type });
 		};
 		const { kind } = this.update.fields;
@@ -122,11 +141,7 @@ export class Conversation {
 			const reply =
 				stored?.content === content
 					? stored
-					: await this.#backend.createEntry(id, {
-							type: 'note',
-							content,
-							parent_flow_item_id: entry.id
-						});
+					: await this.#write({ type: 'note', content, parent_flow_item_id: entry.id });
 			const added = [reply];
 			if (entry.type === 'ai_suggestion') {
 				const message = `Replying to AI suggestion:\n${entry.content}\n\nUser says: ${content}`;

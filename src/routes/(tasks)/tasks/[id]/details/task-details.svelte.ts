@@ -13,6 +13,8 @@ const backend = { listProjects, readTeams, fetchAssignees, assignTask, updateTas
 
 type Failure = Parameters<OpenTask['during']>[1];
 
+type Texts = { title: string; notes: string };
+
 /** The fields of the task, and what there is to choose from. */
 export class TaskDetails {
 	readonly saving = createSaveState();
@@ -52,25 +54,20 @@ export class TaskDetails {
 		this.membersMessage = "Could not load this team's members.";
 	}
 
-	/** Each change begins with the task as the one before left it. */
-	#save(save: (task: Task) => Promise<Task>, failure: Failure) {
-		const { changes } = this.#open;
+	/** Only what is changed goes out: the rest may have changed elsewhere since it was read. */
+	#save(change: Partial<Task>, failure: Failure, send = this.#backend.updateTask) {
+		const { id, changes } = this.#open;
 		return this.#open.during(
-			() => changes.take('task', async () => this.#open.setTask(await save(this.#open.task))),
+			() => changes.take('task', async () => this.#open.setTask(await send(id, change))),
 			failure
 		);
 	}
 
 	/** Shows a choice at once, until the task has it or the backend has refused it. */
-	async #choose(
-		event: string,
-		choice: Partial<Task>,
-		save: (task: Task) => Promise<Task>,
-		failure: Failure
-	) {
+	async #choose(event: string, choice: Partial<Task>, failure: Failure, send?: typeof updateTask) {
 		this.#chosen = choice;
 		this.saving.start();
-		const isSaved = await this.#save(save, failure);
+		const isSaved = await this.#save(choice, failure, send);
 		this.#chosen = {};
 		if (!isSaved) return this.saving.reset();
 		this.saving.succeed();
@@ -78,59 +75,42 @@ export class TaskDetails {
 	}
 
 	shareWith = (team_id: number | null) =>
-		this.#choose(
-			'task_team_update',
-			{ team_id },
-			({ id }) => this.#backend.updateTask(id, { team_id }),
-			'Could not change who this task is shared with.'
-		);
+		this.#choose('task_team_update', { team_id }, 'Could not change who this task is shared with.');
 
 	assign = (userId: number | null) => {
 		this.membersMessage = '';
 		return this.#choose(
 			'task_assignee_update',
 			{ assigned_to_user_id: userId },
-			({ id }) => this.#backend.assignTask(id, userId),
 			(problem) =>
 				this.#open.fail(
 					messageOf(problem, 'Failed to update the assignee'),
 					(message) => (this.membersMessage = message)
-				)
+				),
+			(id) => this.#backend.assignTask(id, userId)
 		);
 	};
 
 	moveTo = (project_id: number | null) =>
-		this.#choose(
-			'task_project_update',
-			{ project_id },
-			({ id }) => this.#backend.updateTask(id, { project_id }),
-			"Could not change this task's project."
-		);
+		this.#choose('task_project_update', { project_id }, "Could not change this task's project.");
 
 	prioritise = (priority: TaskPriority) =>
-		this.#choose(
-			'task_priority_update',
-			{ priority },
-			(task) => this.#backend.updateTask(task.id, { ...task, priority }),
-			"Could not change this task's priority."
-		);
+		this.#choose('task_priority_update', { priority }, "Could not change this task's priority.");
 
 	async setDueDate(due_date: string | null) {
-		const isSaved = await this.#save(
-			(task) => this.#backend.updateTask(task.id, { ...task, due_date }),
-			'Failed to update task due date'
-		);
+		const isSaved = await this.#save({ due_date }, 'Failed to update task due date');
 		if (isSaved) track('task_due_date_update', { due_date });
 	}
 
-	/** Answers whether they are saved. */
-	async describe(fields: { title: string; notes: string }) {
+	/** Answers whether they are saved. `before` is what the editor was opened with. */
+	async describe(fields: Texts, before: Texts) {
 		const [title, description] = [fields.title.trim(), fields.notes.trim()];
 		if (!title || this.#open.busy) return false;
-		const isSaved = await this.#save(
-			(task) => this.#backend.updateTask(task.id, { ...task, title, description }),
-			'Failed to update task details'
-		);
+		const change = {
+			...(fields.title !== before.title && { title }),
+			...(fields.notes !== before.notes && { description })
+		};
+		const isSaved = await this.#save(change, 'Failed to update task details');
 		if (isSaved) track('task_edit', {});
 		return isSaved;
 	}

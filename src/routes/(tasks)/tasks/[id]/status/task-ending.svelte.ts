@@ -1,20 +1,11 @@
 import { messageOf } from '#lib/api/refusal.ts';
-import { completeTask, isMissing } from '#lib/tasks/requests.ts';
+import { completeTask, unlessMissing } from '#lib/tasks/requests.ts';
 import type { ChecklistItem } from '#lib/tasks/workflow.ts';
 import { track } from '#lib/tracker.ts';
 import type { OpenTask } from '../open-task.svelte.ts';
 import { deleteTask, updateSubtask } from '../requests.ts';
 
 const backend = { completeTask, updateSubtask, deleteTask };
-
-/** Gone is gone, whoever did it. */
-async function unlessMissing(request: Promise<unknown>) {
-	try {
-		await request;
-	} catch (failure) {
-		if (!isMissing(failure)) throw failure;
-	}
-}
 
 /** Completing and deleting: both end the page once they are done. */
 export class TaskEnding {
@@ -41,32 +32,29 @@ export class TaskEnding {
 		this.question = question;
 	}
 
-	/** The dialog shows what is thrown; the page's banner lies behind it. */
+	/** The dialog shows what is thrown, as long as it is there; the page's banner lies behind it. */
 	async #finish(work: () => Promise<unknown>, wordsOf: (problem: unknown) => string) {
 		let message = '';
 		await this.#open.during(work, (problem) => {
 			message = wordsOf(problem);
-			this.#open.fail(message, () => {});
+			this.#open.visit.report(this.#open.task.title, message);
 		});
-		if (message) throw new Error(message);
+		if (message && !this.#open.visit.isOver) throw new Error(message);
 	}
 
 	complete = async () => {
 		const { id, task } = this.#open;
+		let failure = 'Failed to update subtasks';
 		await this.#finish(
 			async () => {
 				for (const item of this.notDone)
 					await unlessMissing(this.#backend.updateSubtask(id, item.id, { status: 'done' }));
-			},
-			() => 'Failed to update subtasks'
-		);
-		await this.#finish(
-			async () => {
+				failure = 'Failed to complete task';
 				if (!task.completed) this.#open.setTask(await this.#backend.completeTask(id));
 				track('task_complete_return', { task_id: id });
 				this.#leave('/flow');
 			},
-			() => 'Failed to complete task'
+			() => failure
 		);
 	};
 

@@ -1,10 +1,11 @@
 import type { ChecklistItem, ChecklistStatus } from '#lib/tasks/workflow.ts';
-import { isMissing } from '#lib/tasks/requests.ts';
+import { lastId, makeOnce } from '#lib/make-once.ts';
+import { unlessMissing } from '#lib/tasks/requests.ts';
 import { track } from '#lib/tracker.ts';
 import type { OpenTask } from '../open-task.svelte.ts';
-import { createSubtask, deleteSubtask, updateSubtask } from '../requests.ts';
+import { createSubtask, deleteSubtask, fetchWorkflow, updateSubtask } from '../requests.ts';
 
-const backend = { createSubtask, updateSubtask, deleteSubtask };
+const backend = { createSubtask, fetchWorkflow, updateSubtask, deleteSubtask };
 
 type Change = Parameters<typeof updateSubtask>[2];
 
@@ -24,13 +25,21 @@ export class Subtasks {
 		return this.#open.during(async () => {
 			// Another one may be on its way to the same place
 			const item = await this.#open.changes.take('subtasks', () => {
-				const siblings = this.#open.subtasks.filter(
-					(other) => (other.parent_id ?? null) === parent_id
+				const { id, subtasks } = this.#open;
+				const isSibling = (other: ChecklistItem) => (other.parent_id ?? null) === parent_id;
+				const sort_order = subtasks.filter(isSibling).length + 1;
+				const create = makeOnce(
+					`subtask.${id}`,
+					() => this.#backend.createSubtask(id, { label, status, parent_id, sort_order }),
+					async (_, newest) =>
+						(await this.#backend.fetchWorkflow(id, 0)).checklist_items.find(
+							(other) => other.id > newest && other.label === label && isSibling(other)
+						),
+					() => lastId(subtasks)
 				);
-				const sort_order = siblings.length + 1;
-				return this.#backend.createSubtask(this.#open.id, { label, status, parent_id, sort_order });
+				return create([label, parent_id]);
 			});
-			this.#open.setSubtasks((items) => [...items, item]);
+			this.#open.setSubtasks((items) => [...items.filter(({ id }) => id !== item.id), item]);
 			track('checklist_add', { parent_id });
 		}, 'Failed to add checklist item');
 	}
@@ -60,11 +69,7 @@ export class Subtasks {
 
 	remove = ({ id }: ChecklistItem) =>
 		this.#open.attempt(async () => {
-			try {
-				await this.#backend.deleteSubtask(this.#open.id, id);
-			} catch (failure) {
-				if (!isMissing(failure)) throw failure;
-			}
+			await unlessMissing(this.#backend.deleteSubtask(this.#open.id, id));
 			this.#open.setSubtasks((items) => items.filter((item) => item.id !== id));
 			track('checklist_delete', {});
 		}, 'Failed to delete checklist item');

@@ -4,7 +4,7 @@ import { path } from '#lib/api/path.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { parseClockTime, type TranscriptSegment } from '#lib/meetings/transcript.ts';
 import { TextInPlace } from '../../text-in-place.svelte.ts';
-import type { Turn } from './turns.ts';
+import { turnsIn, type Turn } from './turns.ts';
 
 /** What was said in a meeting, and what somebody is changing about it. */
 export class Transcript {
@@ -19,8 +19,12 @@ export class Transcript {
 	#client: Pick<typeof apiClient, 'get' | 'patch'>;
 
 	constructor(meetingId: string, client: Pick<typeof apiClient, 'get' | 'patch'> = apiClient) {
-		this.words = new TextInPlace(`unsent_segment_${meetingId}`);
-		this.name = new TextInPlace(`unsent_speaker_${meetingId}`);
+		this.words = new TextInPlace(`unsent_segment_${meetingId}`, (place) =>
+			this.segments.some(({ segment_id }) => segment_id === place)
+		);
+		this.name = new TextInPlace(`unsent_speaker_${meetingId}`, (place) =>
+			turnsIn(this.segments).some(({ key }) => key === place)
+		);
 		this.#address = path`/api/v1/meetings/${meetingId}/transcript`;
 		this.#client = client;
 		this.loading = new Latest(async () =>

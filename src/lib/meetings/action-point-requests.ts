@@ -1,8 +1,9 @@
-import { apiClient } from '#lib/api/json.ts';
-import { path } from '#lib/api/path.ts';
-import type { ActionPoint } from '#lib/meetings/action-point.ts';
-import { firstPresent, firstText, toRecord } from '#lib/meetings/loose-record.ts';
-import { artifactProvenance, informative, type AiProvenance } from '#lib/meetings/provenance.ts';
+import { apiClient } from '../api/json.ts';
+import { path } from '../api/path.ts';
+import type { ActionPoint } from './action-point.ts';
+import { firstPresent, firstText, toRecord } from './loose-record.ts';
+import { unlessGone } from './meeting-requests.ts';
+import { artifactProvenance, informative, type AiProvenance } from './provenance.ts';
 
 type PointId = NonNullable<ActionPoint['id']>;
 
@@ -32,16 +33,20 @@ export function readActionPoints(answer: unknown): ActionPoints {
 	};
 }
 
-export const fetchActionPoints = async (meetingId: string) =>
+export const fetchActionPoints = async (meetingId: number | string) =>
 	readActionPoints(await apiClient.get(path`/api/v1/meetings/${meetingId}/action-items`));
 
-type NewActionPoint = {
+export type NewActionPoint = {
 	segment_id: NonNullable<ActionPoint['segment_id']>;
 	description: string;
 	/** Who should do it */
 	role?: string;
 	state: ActionPoint['status'];
 };
+
+/** A line for each. */
+export const actionPointsText = (points: ActionPoint[]) =>
+	points.map(({ title, assignee }) => `${title} (${assignee})`).join('\n');
 
 export const createActionPoint = (meetingId: string, point: NewActionPoint) =>
 	apiClient.post(path`/api/v1/meetings/${meetingId}/action-items/manual`, point, {
@@ -58,7 +63,7 @@ export const changeActionPoint = (
 	});
 
 export const deleteActionPoint = (meetingId: string, id: PointId) =>
-	apiClient.delete(path`/api/v1/meetings/${meetingId}/action-items/${id}`);
+	unlessGone(apiClient.delete(path`/api/v1/meetings/${meetingId}/action-items/${id}`));
 
 export const createTaskFrom = (meetingId: string, id: PointId) =>
 	apiClient.post<{ status?: 'exists' | (string & {}) }>(
