@@ -47,7 +47,15 @@ test('a reply grows while its reader looks around, and leads to a task', async (
 test('a mention is picked by keyboard and goes along', async ({ app, person }) => {
 	const id = await meetingNamed(app.request, person, 'Planning round');
 	await app.goto('/assistant');
-	await composer(app).pressSequentially('@pla');
+	const lookups: Route[] = [];
+	await app.route('**/autocomplete?*', (route) => void lookups.push(route));
+	await composer(app).pressSequentially('@p');
+	await expect.poll(() => lookups.length).toBe(1);
+	await composer(app).pressSequentially('la');
+	await expect.poll(() => lookups.length).toBe(2);
+	// Late, it takes nothing from the one behind it
+	await lookups[0]!.fulfill({ json: [] });
+	await lookups[1]!.continue();
 	await expect(app.getByRole('option', { name: 'Planning round' })).toBeVisible();
 	const names = await app.getByRole('option').allTextContents();
 	for (const name of names) {
@@ -132,10 +140,15 @@ test('a long chat opens at its end and stays where it is read', async ({ app }) 
 	await expect(talk(app).getByRole('button', { name: 'Help me organize' })).toBeAttached();
 	expect(await list(app).evaluate((node) => node.scrollTop)).toBe(200);
 
+	// A backend may find several messages of one chat
+	await app.route('**/chat/search?*', async (route) => {
+		const { results } = await (await route.fetch()).json();
+		await route.fulfill({ json: { results: [...results, ...results] } });
+	});
 	await chats(app).getByRole('textbox').fill('customer quote');
-	await chats(app)
-		.getByRole('button', { name: /Ideas for the workshop/ })
-		.click();
+	const hits = chats(app).getByRole('button', { name: /Ideas for the workshop/ });
+	await expect(hits).toHaveCount(2);
+	await hits.first().click();
 	await expect(talk(app).getByText('With one customer quote.')).toBeVisible();
 	const row = chats(app).getByRole('listitem').filter({ hasText: 'Ideas' });
 	await row.getByRole('button', { name: 'Delete chat' }).click();

@@ -80,6 +80,13 @@ test('check-in empties the inbox', async ({ app }) => {
 	await expect(app.getByRole('alert')).toContainText('It is still in your captures.');
 	await expect(workshop).toBeVisible();
 	await app.unroute(deletions);
+	await app.route(deletions, async (route) => {
+		await route.fetch();
+		await route.abort();
+	});
+	await app.getByRole('button', { name: 'Try again' }).click();
+	await expect(app.getByRole('alert')).toContainText("Can't reach Quillora");
+	await app.unroute(deletions);
 	await app.getByRole('button', { name: 'Try again' }).click();
 	await expect(workshop).toBeHidden();
 	await expect(filter.getByRole('button', { name: 'Pending 4' })).toBeVisible();

@@ -109,8 +109,16 @@ test('apps may do what was ticked, and what they drafted is done once', async ({
 	await row('Inbox sorter').getByRole('button', { name: 'Confirm' }).click();
 	await expect(error).toHaveText('Failed to revoke: Closed for lunch');
 	await app.unrouteAll();
+	const revoked = Promise.withResolvers<void>();
+	await app.route(/connections\/\d+$/, async (route) => {
+		await revoked.promise;
+		await route.continue();
+	});
 	await row('Inbox sorter').getByRole('button', { name: 'Confirm' }).click();
+	await two.getByRole('button', { name: 'Revoke' }).click();
+	revoked.resolve();
 	await expect(row('Inbox sorter')).toHaveCount(0);
+	await expect(two.getByText('Revoke access?')).toBeVisible();
 
 	await app.reload();
 	await expect(two.getByRole('button', { name: 'Permissions 1/9' })).toBeVisible();
@@ -140,6 +148,22 @@ test('commits are read from the repositories that were picked', async ({ app }) 
 	await app.goto('/settings/github/callback?code=abc');
 	await expect(app.getByRole('alert')).toContainText('GitHub sent an incomplete response.');
 	await app.getByRole('link', { name: 'Back to settings' }).click();
+
+	// Whoever has gone elsewhere meanwhile isn't taken to GitHub
+	const address = Promise.withResolvers<void>();
+	await app.route('**/github/install', async (route) => {
+		await address.promise;
+		await route.continue();
+	});
+	await button('Connect GitHub').click();
+	await app.getByRole('link', { name: 'Help' }).first().click();
+	await expect(app).toHaveURL(/\/help$/);
+	const answered = app.waitForEvent('requestfinished', (request) =>
+		request.url().endsWith('/github/install')
+	);
+	address.resolve();
+	await answered;
+	await app.getByRole('link', { name: 'Settings' }).first().click();
 	await button('Connect GitHub').click();
 	await app.getByLabel('recipes-of-the-house').uncheck();
 	await app.getByRole('button', { name: 'Allow' }).click();

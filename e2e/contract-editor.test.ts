@@ -225,7 +225,11 @@ test('a contract is drafted from a meeting, and opened the next time', async ({
 	const answering = app.waitForResponse(`**/meetings/${meeting}/contract/answer`);
 	await press(app, 'Stop Recording');
 	expect((await answering).ok()).toBe(true);
-	await expect(app.getByLabel('Message', { exact: true })).not.toHaveValue('');
+	const message = app.getByLabel('Message', { exact: true });
+	await expect(message).not.toHaveValue('');
+	const answer = await message.inputValue();
+	await app.reload();
+	await expect(message).toHaveValue(answer);
 	await write(app, 'Cakes are extra.');
 	await app.getByRole('link', { name: 'Back' }).click();
 	await expect(app).toHaveURL('/contracts');

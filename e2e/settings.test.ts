@@ -33,6 +33,22 @@ test.describe('a profile', () => {
 			'Kitchen',
 			/^UTC/
 		]);
+
+		// Saved while its page is left and opened again
+		const answer = Promise.withResolvers<void>();
+		await app.route('**/api/v1/users/me', async (route) => {
+			if (route.request().method() === 'PUT') await answer.promise;
+			await route.continue();
+		});
+		await profile.getByRole('button', { name: 'Edit' }).click();
+		await profile.getByLabel('Name').fill('Anna Holm');
+		await profile.getByRole('button', { name: 'Save' }).click();
+		await app.getByRole('link', { name: 'Help' }).first().click();
+		await expect(app).toHaveURL(/\/help$/);
+		await app.goBack();
+		await expect(profile.getByRole('button', { name: 'Saving…' })).toBeVisible();
+		answer.resolve();
+		await expect(profile.getByRole('definition').first()).toHaveText('Anna Holm');
 	});
 });
 
@@ -86,9 +102,9 @@ test('a new password signs out everywhere, a wrong old one nowhere', async ({ ap
 		await route.abort();
 	});
 	await change(person.password);
-	await expect(app.getByRole('status')).toHaveText(
-		'Password changed. Please log in with your new password.'
-	);
+	await expect(
+		app.getByRole('status').filter({ hasText: 'Password changed. Please log in' })
+	).toHaveText('Password changed. Please log in with your new password.');
 	await logIn(app, { ...person, password: 'Evening8' });
 	await expect(app).toHaveURL('/');
 });

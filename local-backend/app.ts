@@ -3,6 +3,7 @@ import { accounts } from './accounts/index.ts';
 import type { Signed } from './accounts/sessions.ts';
 import { calls } from './calls/index.ts';
 import { admin } from './admin/index.ts';
+import { notePresence } from './admin/presence.ts';
 import { agents } from './agents/index.ts';
 import { assistant } from './assistant/index.ts';
 import { capture } from './capture/index.ts';
@@ -33,6 +34,8 @@ backend.use(async (_c, next) => {
 	await next();
 	save();
 });
+
+backend.use(notePresence);
 
 const subjects = [
 	accounts,

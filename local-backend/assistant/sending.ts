@@ -6,7 +6,14 @@ import type { ChatReply } from '../../src/lib/assistant/chat.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { bodyOf, filled } from '../request.ts';
 import { entities } from './chat-routes.ts';
-import { addExchange, messagesOf, ownChat, type ChatRow, type MessageRow } from './chats.ts';
+import {
+	addExchange,
+	isWritten,
+	messagesOf,
+	ownChat,
+	type ChatRow,
+	type MessageRow
+} from './chats.ts';
 import { mentioned } from './mentions.ts';
 import { replyTo } from './replies.ts';
 
@@ -37,10 +44,11 @@ function answer(c: Context<Signed>, chat: ChatRow, sent: Sent, streamed: boolean
 	});
 }
 
-/** A broken stream is followed by the same message, whose answer is there or under way. */
+/** A broken request is followed by the same message, whose answer is there or under way. */
 function answered(chat: ChatRow, { content }: Sent): [MessageRow, MessageRow] | undefined {
 	const [question, reply] = messagesOf(chat).slice(-2);
-	if (question?.streamed && question.content === content) return [question, reply!];
+	if (question?.content !== content) return;
+	if (question.streamed || !isWritten(reply!)) return [question, reply!];
 }
 
 const written = ({ created_at }: MessageRow) =>

@@ -3,10 +3,12 @@ import { Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import * as v from 'valibot';
 import { followed, signedIn, type Signed } from '../accounts/sessions.ts';
+import { logAiCall } from '../admin/ai-calls.ts';
 import { bodyOf, refuse } from '../request.ts';
 import { later } from '../store.ts';
 import { findActionPoints } from './action-points.ts';
 import { hasRecording, meetingFor, meetingTable, type MeetingRow, type Rerun } from './meetings.ts';
+import { writeUpFor } from './write-ups.ts';
 import { writeDecisions, writeInsights, writeMinutes, writeSummary } from './writing.ts';
 
 const WRITING_MS = 1500;
@@ -26,6 +28,13 @@ const writers: Record<Rerun, (meeting: MeetingRow) => void> = {
 	meeting_minutes: writeMinutes
 };
 
+function logWriting(meeting: MeetingRow, artifact: Rerun) {
+	const { segments, summary, meeting_minutes, points } = writeUpFor(meeting);
+	const action_points = points.map(({ description }) => description).join('\n');
+	const said = segments.map(({ text }) => text).join('\n');
+	logAiCall(artifact, said, { summary, meeting_minutes, action_points }[artifact], WRITING_MS);
+}
+
 const writeNext = later('write something again', (id): void => {
 	const meeting = meetingTable.get(id);
 	const [artifact, ...others] = meeting?.rerunning ?? [];
@@ -33,6 +42,7 @@ const writeNext = later('write something again', (id): void => {
 	meeting.rerunning = others;
 	if (others.length) void writeNext(WRITING_MS, id);
 	writers[artifact](meeting);
+	logWriting(meeting, artifact);
 });
 
 export const reruns = new Hono<Signed>();

@@ -5,6 +5,7 @@ import { signedIn, superuser, type Signed } from '../accounts/sessions.ts';
 import { sendMail } from '../mail.ts';
 import { bodyOf, filled, refuse } from '../request.ts';
 import { Table } from '../store.ts';
+import { onNewOrganisation } from '../world.ts';
 
 const openStatuses = ['new', 'triaged', 'in_progress'] as const;
 const MAX_LENGTH = 4000;
@@ -25,6 +26,51 @@ const newReport = v.object({
 	user_agent: text,
 	viewport: text,
 	app_version: text
+});
+
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3600_000).toISOString();
+
+// Every organisation reports into the same queue: it needs only one set of samples
+onNewOrganisation((founder, [colleague = founder]) => {
+	if (reports.list().length) return;
+	const sample = (
+		{ id, email }: typeof founder,
+		details: Pick<FeedbackReport, 'kind' | 'message' | 'page_path'> & Partial<FeedbackReport>
+	) =>
+		reports.add({
+			page_url: '',
+			user_agent: 'Mozilla/5.0 (X11; Linux x86_64)',
+			viewport: '1440x900',
+			app_version: 'capacitor',
+			status: 'new',
+			created_at: hoursAgo(2),
+			user_id: id,
+			reporter: { email },
+			admin_notes: null,
+			resolution_note: null,
+			...details
+		});
+	sample(founder, {
+		kind: 'issue',
+		message: 'The call with the printer is listed twice since this morning.',
+		page_path: '/meetings/timeline',
+		status: 'resolved',
+		created_at: hoursAgo(70),
+		admin_notes: 'Uploaded twice from the phone',
+		resolution_note: 'It is listed once again. Reload the page to see it.'
+	});
+	sample(colleague, {
+		kind: 'suggestion',
+		message: 'Could the board remember which columns I folded?',
+		page_path: '/board',
+		status: 'triaged',
+		created_at: hoursAgo(26)
+	});
+	sample(founder, {
+		kind: 'issue',
+		message: 'The date of a task jumps back by a day.\nI chose Friday and it says Thursday.',
+		page_path: '/tasks'
+	});
 });
 
 export const feedback = new Hono<Signed>();

@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import * as v from 'valibot';
 import type { TriageConversation, TriageMessage, TriageReply } from '../../src/lib/tasks/triage.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
+import { logAiCall } from '../admin/ai-calls.ts';
 import { atomsOf } from '../capture/atoms.ts';
 import { bodyOf, filled, ownRow } from '../request.ts';
 import { Table, type Person } from '../world.ts';
@@ -62,6 +63,7 @@ triage.post('/api/v1/triage', signedIn, async (c) => {
 			: ownRow(table, conversation_id, person, 'conversation');
 	await wait(THINKING_MS);
 	const response = answerTo(person, message);
+	logAiCall('triage', message, response, THINKING_MS);
 	const last = conversation.messages.length;
 	conversation.messages = [
 		...conversation.messages,

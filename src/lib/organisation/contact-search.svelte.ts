@@ -3,7 +3,7 @@ import { debounce } from '../debounce.ts';
 import { Latest } from '../latest.svelte.ts';
 import * as contactRequests from './contact-requests.ts';
 import type { Contact } from './contact.ts';
-import { makeOnce } from './make-once.ts';
+import { makeOnce } from '../make-once.ts';
 
 const plainStatus = { failure: ({ status }: Response) => `HTTP ${status}` };
 

@@ -4,7 +4,7 @@ import { Latest } from '../latest.svelte.ts';
 import { OptimisticList } from '../optimistic.svelte.ts';
 import * as contactRequests from './contact-requests.ts';
 import type { Contact, ContactInput, ContactLink } from './contact.ts';
-import { makeOnce } from './make-once.ts';
+import { makeOnce } from '../make-once.ts';
 
 const nothingToSave = async () => {};
 

@@ -11,9 +11,11 @@ import type {
 	TeamRole,
 	TeamRoster
 } from './team.ts';
-import { explained } from './with-reason.ts';
+import { explained } from '../api/failures.ts';
 
 const missing = 'Team not found';
+/** For 5 MB over a slow line; what waits for a logo mustn't wait for ever */
+const LOGO_MS = 120_000;
 
 /** For requests that make no sense without a sign-in: they aren't even sent. */
 async function askSignedIn<Answer>(name: string, send: () => Promise<Answer>): Promise<Answer> {
@@ -70,6 +72,7 @@ export function uploadTeamLogo(id: number, file: File): Promise<Team> {
 	form.append('file', file);
 	const otherwise = refused('upload logo', { missing });
 	return apiClient.postForm(path`/api/v1/teams/${id}/logo`, form, {
+		silenceMs: LOGO_MS,
 		failure: (response, answer) =>
 			response.status === 413
 				? 'That image is too large (5 MB maximum)'

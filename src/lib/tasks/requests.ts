@@ -1,11 +1,11 @@
 import { apiClient, type RequestOptions } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
-import { path } from '../api/path.ts';
+import { path, query } from '../api/path.ts';
 import { ApiError, refusalText } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { refused, traced } from '../api/failures.ts';
+import { refused, traced, withReason } from '../api/failures.ts';
 import { parseTime } from '../time.ts';
-import { makeOnce } from './make-once.ts';
+import { makeOnce } from '../make-once.ts';
 import type { Task, TaskPriority } from './task.ts';
 
 const bulk = (action: 'complete' | 'delete', name: string, task_ids: number[]) =>
@@ -37,26 +37,30 @@ export type NewTask = Pick<Task, 'title'> &
 const CLOCK_MS = 5 * 60_000;
 
 /** However it is sent, the same task isn't made again when only its answer got lost. */
-export const makeTask = (task: Pick<Task, 'title' | 'project_id'>, make: () => Promise<Task>) =>
-	makeOnce('task', task, Date.now() - CLOCK_MS, {
+export const taskMaker = <Wish extends Pick<Task, 'title'> & Partial<Task>>(
+	make: (task: Wish) => Promise<Task>
+) =>
+	makeOnce(
+		'task',
 		make,
-		find: async (from) =>
-			listIn<Task>(await apiClient.get('/api/v1/tasks/?completed=false')).find(
+		async (task, begun) => {
+			const wanted = query({ team_id: task.team_id, completed: false });
+			return listIn<Task>(await apiClient.get(`/api/v1/tasks/${wanted}`)).find(
 				({ title, project_id, user_id, created_at }) =>
 					title === task.title &&
 					(project_id ?? null) === (task.project_id ?? null) &&
 					String(user_id) === authStore.userId &&
-					Number(parseTime(created_at)) > from
-			)
-	});
-
-export const createTask = (task: NewTask) =>
-	makeTask(task, () =>
-		apiClient.post<Task>('/api/v1/tasks/', task, {
-			failure: (_, { body }) =>
-				['Failed to create task', refusalText(body)].filter(Boolean).join(': ')
-		})
+					Number(parseTime(created_at)) > begun
+			);
+		},
+		() => Date.now() - CLOCK_MS
 	);
+
+export const createTask = taskMaker((task: NewTask) =>
+	apiClient.post<Task>('/api/v1/tasks/', task, {
+		failure: (_, { body }) => withReason('Failed to create task', body)
+	})
+);
 
 const missing = 'Task not found';
 

@@ -5,7 +5,7 @@ import { listProjects } from '../../organisation/project-requests.ts';
 import { readTeams } from '../../organisation/team-requests.ts';
 import { UnsentForm } from '../../unsent-form.svelte.ts';
 import { fetchAssignees } from '../assignees.ts';
-import { assignTask, makeTask, updateTask } from '../requests.ts';
+import { assignTask, taskMaker, updateTask } from '../requests.ts';
 import type { Task } from '../task.ts';
 import { Visit } from '../../visit.ts';
 
@@ -22,8 +22,9 @@ const blank = {
 	createdId: null as number | null
 };
 
-const createTask = (task: Record<string, unknown> & Pick<Task, 'title' | 'project_id'>) =>
-	makeTask(task, () => createData<Task>('/api/v1/tasks/', task));
+const createTask = taskMaker((task: Pick<Task, 'title'> & Partial<Task>) =>
+	createData<Task>('/api/v1/tasks/', task)
+);
 
 /** A task whose answer was lost may be there, and must not be made twice. */
 function failureText(failure: unknown): string {

@@ -1,5 +1,5 @@
 import type { FlowItemType } from '../workflow.ts';
-import { lastId, makeOnce } from '../make-once.ts';
+import { lastId, makeOnce } from '../../make-once.ts';
 import { toggleTo } from '../requests.ts';
 import type { Attempts } from './attempts.svelte.ts';
 import type { TaskCard } from './task-card.ts';
@@ -74,16 +74,19 @@ export class TaskDrawer implements SendActions {
 
 	async #write(id: string, kind: FlowItemType, text: string) {
 		const entries = this.workspace?.entries ?? [];
-		await makeOnce(`entry.${id}`, [kind, text], lastId(entries), {
-			make: async () => {
+		const write = makeOnce(
+			`entry.${id}`,
+			async () => {
 				await this.#service.addEntry(id, kind, text);
 				return true;
 			},
-			find: async (from) =>
+			async (_, newest) =>
 				(await this.#service.workspace(id)).entries.some(
-					(entry) => Number(entry.id) > from && entry.kind === kind && entry.body === text
-				) || undefined
-		});
+					(entry) => Number(entry.id) > newest && entry.kind === kind && entry.body === text
+				) || undefined,
+			() => lastId(entries)
+		);
+		await write([kind, text]);
 	}
 
 	/** `title` names the task to whoever has left the page when it fails. */

@@ -5,8 +5,9 @@ import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { getCurrentUser } from '#lib/auth/current-user.ts';
 import { tokenRefreshManager } from '#lib/auth/refresh.ts';
 import { loginWithOAuth2Form } from '#lib/auth/session.ts';
+import { inAppTarget } from '#lib/in-app-target.ts';
 import { local, session } from '#lib/storage.ts';
-import { inAppTarget, isSafeHandOff, loginErrorMessage, mcpCallbackUrl } from './targets.ts';
+import { isSafeHandOff, loginErrorMessage, mcpCallbackUrl } from './targets.ts';
 
 const TEMP_ID_KEY = 'quillora_temp_id';
 const PENDING_MCP_KEY = 'pending_mcp_auth';

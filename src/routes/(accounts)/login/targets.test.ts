@@ -1,19 +1,6 @@
 import { expect, test } from 'vitest';
 import { ConnectionError } from '#lib/api/refusal.ts';
-import { inAppTarget, isSafeHandOff, loginErrorMessage } from './targets.ts';
-
-test.each([
-	['/tasks?view=all', '/tasks?view=all'],
-	['/', '/'],
-	['//evil.test', null],
-	['/\\evil.test', null],
-	['/\t/evil.test', null],
-	['https://evil.test/', null],
-	['tasks', null],
-	[null, null]
-])('the way back %j leads to %j', (redirect, target) => {
-	expect(inAppTarget(redirect)).toBe(target);
-});
+import { isSafeHandOff, loginErrorMessage } from './targets.ts';
 
 test.each([
 	['http://localhost:3118/callback?code=1', true],

@@ -1,14 +1,6 @@
 import { failureText } from '#lib/accounts/failure-text.ts';
 import { getApiBase } from '#lib/api/addresses.ts';
 
-/** The page of this app that an address asks for after the sign-in, if it is one. */
-export function inAppTarget(redirect: string | null): string | null {
-	if (!redirect?.startsWith('/')) return null;
-	// Browsers read "/\host" and "/<tab>/host" as another site; so does this
-	const url = URL.parse(redirect, location.origin);
-	return url?.origin === location.origin ? url.pathname + url.search + url.hash : null;
-}
-
 export function mcpCallbackUrl(id: string): string {
 	const origin = URL.parse(getApiBase())?.origin ?? '';
 	return `${origin}/mcp/oauth/callback?mcp_auth=${encodeURIComponent(id)}`;

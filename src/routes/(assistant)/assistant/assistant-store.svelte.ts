@@ -83,14 +83,15 @@ export class AssistantStore {
 
 	openAtom(id: string) {
 		this.clearAtomContext();
-		this.clearSession();
 		this.atom = new OpenAtom(id, this.#requests);
 		void this.atom.load();
 	}
 
+	/** Its chat goes with it, or the next question about something else would land there. */
 	clearAtomContext() {
 		this.atom?.leave();
 		this.atom = undefined;
+		this.clearSession();
 	}
 
 	async unpauseAtom() {
@@ -115,6 +116,8 @@ export class AssistantStore {
 			chat.drop(exchange);
 			exchange.giveBack();
 		});
+		// Until then its words are kept where they were written
+		void exchange.safe.then((isSafe) => isSafe && chat.keepUnanswered());
 		return exchange.safe;
 	}
 
@@ -124,7 +127,7 @@ export class AssistantStore {
 		const { failed } = chat;
 		if (!failed || this.sendingMessage) return;
 		void this.#during(() =>
-			this.#settle(chat, (id, signal) => failed.askPlainly(this.#requests, id, signal))
+			this.#settle(chat, (id, signal) => failed.askAgain(this.#requests, id, signal))
 		);
 	};
 

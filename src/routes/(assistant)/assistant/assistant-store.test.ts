@@ -99,12 +99,20 @@ test.each<[string, (speech: Speech) => void, string[]]>([
 	expect(await safe).toBe(true);
 	speech.word('Hel');
 	await vi.waitFor(() => expect(shown()).toEqual(['A', 'B', 'Hi', 'Hel']));
+	// A reload leaves nothing but the storage
+	const reloaded = new AssistantStore();
+	reloaded.selectSession(chat(1));
+	await vi.waitFor(() => expect(reloaded.chat.failed?.question.content).toBe('Hi'));
 	expect(isReloadHeld()).toBe(true);
 	go(speech);
 	await vi.waitFor(() => expect(store.sendingMessage).toBe(false));
 	expect(shown()).toEqual(['A', 'B', 'Hi', 'Hello you']);
 	expect(store.chat.messages.map(({ id }) => id)).toEqual([1, 2, 3, 4]);
-	expect(sent).toEqual(['GET /1/messages', 'POST /1/messages/stream Hi', ...more]);
+	expect(sessionStorage).toHaveLength(0);
+	expect(sent.filter((name) => name.startsWith('POST'))).toEqual([
+		'POST /1/messages/stream Hi',
+		...more
+	]);
 	expect(isReloadHeld()).toBe(false);
 });
 
@@ -142,6 +150,18 @@ test('a message that failed both ways is sent once more', async () => {
 	await vi.waitFor(() => expect(shown()).toEqual(['Hi', 'Hello']));
 	expect(store.chat.failed).toBeUndefined();
 	await vi.waitFor(() => expect(sessionStorage).toHaveLength(0));
+});
+
+test('a reply whose way here failed is fetched, not asked for again', async () => {
+	await openChat(1, 'Hi', 'Hello');
+	const store = assistantStore();
+	await store.sendMessage('Hi');
+	await vi.waitFor(() => expect(store.sendingMessage).toBe(false));
+	answers['GET /1/messages'] = page('Hi', 'Hello', 'Hi', 'Hello again');
+	sent = [];
+	store.retryMessage();
+	await vi.waitFor(() => expect(shown()).toEqual(['Hi', 'Hello', 'Hi', 'Hello again']));
+	expect(sent).toEqual(['GET /1/messages']);
 });
 
 test.each([
@@ -198,6 +218,29 @@ test('the first message belongs to the chat that it makes', async () => {
 	await vi.waitFor(() => expect(store.sendingMessage).toBe(false));
 	expect(shown()).toEqual(['One']);
 	expect(store.list.sessions.data!.map(({ id }) => id)).toEqual([7, 1]);
+});
+
+test('what was said about an atom is left with it', async () => {
+	answers['POST '] = () => json(chat(7));
+	answers['POST /7/messages'] = whole('Hello');
+	const store = assistantStore();
+	store.openAtom('1');
+	await store.sendMessage('Hi');
+	store.clearAtomContext();
+	expect(shown()).toEqual([]);
+});
+
+test('no chats are called missing while the search for them waits for the next key', async () => {
+	vi.useFakeTimers();
+	const found = Promise.withResolvers<Response>();
+	answers['GET /api/v1/chat/search?q=a&limit=20'] = () => found.promise;
+	const { search } = assistantStore();
+	search.updateSearch('a');
+	await vi.advanceTimersByTimeAsync(250);
+	search.updateSearch('ab');
+	found.resolve(json({ results: [] }));
+	await vi.advanceTimersByTimeAsync(100);
+	expect(search.searching).toBe(true);
 });
 
 test('words that found no chat go back', async () => {

@@ -1,7 +1,7 @@
 import { ConnectionError, messageOf } from '#lib/api/refusal.ts';
 import { OptimisticList } from '#lib/optimistic.svelte.ts';
 import { logged } from '#lib/api/failures.ts';
-import { makeOnce } from '#lib/organisation/make-once.ts';
+import { makeOnce } from '#lib/make-once.ts';
 import type { Project, ProjectInput } from '#lib/organisation/project.ts';
 import * as projectRequests from './requests.ts';
 

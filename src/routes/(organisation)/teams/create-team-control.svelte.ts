@@ -1,6 +1,6 @@
 import { ApiError, ConnectionError, messageOf, refusalText } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import { makeOnce } from '#lib/organisation/make-once.ts';
+import { makeOnce } from '#lib/make-once.ts';
 import { logoFault } from '#lib/organisation/team-logo.ts';
 import * as teamRequests from '#lib/organisation/team-requests.ts';
 import type { Team } from '#lib/organisation/team.ts';

@@ -1,6 +1,7 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import type { BranchMessage } from '#lib/assistant/branch-talk.ts';
 import { Latest } from '#lib/latest.svelte.ts';
+import { UnansweredMessages } from '../chat/unanswered.ts';
 import type * as atomRequests from './requests.ts';
 
 /** A message that isn't known to be stored yet */
@@ -10,9 +11,10 @@ class Sent {
 	readonly after: number;
 	error = $state('');
 
-	constructor(content: string, after: number) {
+	constructor(content: string, after: number, error = '') {
 		this.message = { role: 'user', content, created_at: new Date().toISOString() };
 		this.after = after;
+		this.error = error;
 	}
 
 	isIn = (stored: BranchMessage[]) =>
@@ -27,6 +29,7 @@ export class BranchTalk {
 	readonly stored: Latest<BranchMessage[]>;
 	#sent = $state.raw<Sent[]>([]);
 	readonly #requests: typeof atomRequests;
+	readonly #unanswered = new UnansweredMessages();
 
 	readonly #open = $derived(this.#sent.filter((sent) => !sent.isIn(this.stored.data ?? [])));
 	readonly messages = $derived.by(() => [
@@ -42,9 +45,13 @@ export class BranchTalk {
 		this.id = id;
 		this.#requests = requests;
 		this.stored = new Latest(() => requests.listBranchMessages(id));
+		const left = this.#unanswered.find(`branch_${id}`);
+		if (left) this.#sent = [new Sent(left.input.content, left.after ?? 0, left.error)];
 	}
 
-	load = () => this.stored.load();
+	load = async () => {
+		if (await this.stored.load()) this.#keepUnanswered();
+	};
 
 	/** Answers whether the message got an answer. */
 	async send(content: string, signal: AbortSignal): Promise<boolean> {
@@ -58,13 +65,16 @@ export class BranchTalk {
 		const { failed } = this;
 		if (!failed) return false;
 		failed.error = '';
-		if ((await this.load()) && failed.isIn(this.stored.data!)) return true;
-		return this.#post(failed, signal);
+		return this.#post(failed, signal, async () => {
+			this.stored.cancel(await this.#requests.listBranchMessages(this.id));
+			return failed.isIn(this.stored.data!);
+		});
 	}
 
-	async #post(sent: Sent, signal: AbortSignal): Promise<boolean> {
+	async #post(sent: Sent, signal: AbortSignal, isThere = async () => false): Promise<boolean> {
 		const { message } = sent;
 		try {
+			if (await isThere()) return true;
 			const answer = await this.#requests.sendBranchMessage(this.id, message.content, signal);
 			const { role, content } = answer.message;
 			const reply = { role, content, created_at: new Date().toISOString() };
@@ -79,6 +89,16 @@ export class BranchTalk {
 			sent.error = messageOf(failure, 'Failed to send branch message');
 			console.error('[AssistantStore] Failed to send branch message', failure);
 			return false;
+		} finally {
+			this.#keepUnanswered();
 		}
+	}
+
+	#keepUnanswered() {
+		const { message, after, error = '' } = this.failed ?? {};
+		this.#unanswered.keep(
+			`branch_${this.id}`,
+			message && { input: { content: message.content }, after, error }
+		);
 	}
 }

@@ -15,6 +15,8 @@ export class Branches {
 	#provisional = $state.raw<AtomBranch[]>([]);
 	#openId = $state<string>();
 	#talk = $state.raw<BranchTalk>();
+	/** Kept, or what is being said in one would be gone after a look at another */
+	readonly #talks = new Map<string, BranchTalk>();
 	#stopPolling?: () => void;
 	readonly #atomId: string;
 	readonly #onfinish: () => void;
@@ -48,8 +50,14 @@ export class Branches {
 	/** Opens a branch, or without one the main chat. */
 	navigate(id?: string) {
 		this.#openId = id;
-		this.#talk = id === undefined ? undefined : new BranchTalk(id, this.#requests);
+		this.#talk = id === undefined ? undefined : this.#talkIn(id);
 		void this.#talk?.load();
+	}
+
+	#talkIn(id: string) {
+		const talk = this.#talks.get(id) ?? new BranchTalk(id, this.#requests);
+		this.#talks.set(id, talk);
+		return talk;
 	}
 
 	/** Follows the work until none is left. */

@@ -28,9 +28,11 @@ export class OpenAtom {
 
 	readonly directions = $derived.by(() => {
 		const { data } = this.atom;
-		const offered = (data && directionsOf(data)) || [];
+		const offered = data ? directionsOf(data) : [];
 		const labels = this.branches.stored.data?.map((branch) => branch.direction_label) ?? [];
-		return [...offered, ...(this.found.data ?? [])].filter(({ label }) => !labels.includes(label));
+		// Once found, they may also come with the atom
+		const known = offered.length ? offered : (this.found.data ?? []);
+		return known.filter(({ label }) => !labels.includes(label));
 	});
 	readonly selected = $derived(
 		this.selectedIds.flatMap((id) => this.directions.find((direction) => direction.id === id) ?? [])

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BranchMessage } from '#lib/assistant/branch-talk.ts';
 import type { Atom, AtomBranch, BranchStatus } from '#lib/capture/atoms/atom.ts';
 import { provisionalBranch } from '#lib/capture/atoms/branches.ts';
+import { BranchTalk } from './branch-talk.svelte.ts';
 import { OpenAtom } from './open-atom.svelte.ts';
 import * as atomRequests from './requests.ts';
 
@@ -120,6 +121,15 @@ test('a message in a branch stands there once, however often it is tried', async
 	backend.sendBranchMessage.mockRejectedValueOnce(new Error('No answer'));
 	expect(await talk.retry(signal)).toBe(false);
 	expect(shown()).toEqual(['Yes']);
+
+	opened.branches.navigate();
+	opened.branches.navigate('a');
+	expect(opened.branches.talk).toBe(talk);
+	const reloaded = new BranchTalk('a', backend as unknown as typeof atomRequests);
+	expect(reloaded.failed?.message.content).toBe('Yes');
+	backend.listBranchMessages.mockRejectedValueOnce(new Error('No answer'));
+	expect(await talk.retry(signal)).toBe(false);
+
 	messages = [
 		{ role: 'user', content: 'Yes' },
 		{ role: 'assistant', content: 'Thanks' }

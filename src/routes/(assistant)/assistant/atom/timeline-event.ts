@@ -32,7 +32,7 @@ type Words = {
 	href?: string;
 };
 
-const quoted = (text = '') => `"${text}"`;
+const quoted = (text?: string | null) => `"${text ?? ''}"`;
 
 /** What an event says in its row. */
 export function eventWords({ type, data }: AtomTimelineEvent): Words {

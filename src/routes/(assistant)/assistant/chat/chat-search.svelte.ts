@@ -10,8 +10,7 @@ const PAUSE_MS = 250;
 export class ChatSearch {
 	searchQuery = $state('');
 	readonly searchResults: Latest<ChatSearchHit[], [words: string]>;
-	/** From the first key on, not only while the request runs */
-	searching = $state(false);
+	#typing = $state(false);
 	readonly #soon = debounce(() => void this.searchChats(), PAUSE_MS);
 
 	constructor(requests: typeof chatRequests) {
@@ -20,6 +19,10 @@ export class ChatSearch {
 		);
 	}
 
+	/** From the first key on, not only while the request runs */
+	get searching() {
+		return this.#typing || this.searchResults.loading;
+	}
 	get words() {
 		return this.searchQuery.trim();
 	}
@@ -28,17 +31,16 @@ export class ChatSearch {
 		this.searchQuery = query;
 		this.#soon.cancel();
 		this.searchResults.cancel();
-		this.searching = !!this.words;
+		this.#typing = !!this.words;
 		if (this.words) this.#soon();
 		else this.searchResults.data = [];
 	}
 
 	clearSearch = () => this.updateSearch('');
 
-	searchChats = async () => {
-		this.searching = true;
-		await this.searchResults.load(this.words);
-		if (!this.searchResults.loading) this.searching = false;
+	searchChats = () => {
+		this.#typing = false;
+		return this.searchResults.load(this.words);
 	};
 
 	/** After a chat is gone */

@@ -2,7 +2,7 @@ import type { ChatMessagePage, ChatSession, EntityMention } from '#lib/assistant
 import { Latest } from '#lib/latest.svelte.ts';
 import { Exchange, type ShownMessage } from './exchange.svelte.ts';
 import type * as chatRequests from './requests.ts';
-import { findUnanswered, keepUnanswered } from './unanswered.ts';
+import { UnansweredMessages } from './unanswered.ts';
 
 export type ChatRecord = Pick<ChatSession, 'id' | 'title'>;
 
@@ -18,6 +18,7 @@ export class Chat {
 	readonly stored: Latest<ChatMessagePage, [cursor?: ChatMessagePage['next_cursor']]>;
 	#exchanges = $state.raw<Exchange[]>([]);
 	#cursor: ChatMessagePage['next_cursor'];
+	readonly #unanswered = new UnansweredMessages();
 
 	readonly messages = $derived.by(() => {
 		const stored: ShownMessage[] = this.stored.data?.messages ?? [];
@@ -34,7 +35,7 @@ export class Chat {
 			},
 			record ? undefined : empty
 		);
-		const unanswered = record && findUnanswered(record.id);
+		const unanswered = record && this.#unanswered.find(record.id);
 		if (unanswered) this.#exchanges = [Exchange.restore(unanswered)];
 	}
 
@@ -52,9 +53,12 @@ export class Chat {
 	}
 	/** The last message, when it was left without a reply */
 	get failed() {
-		const { latest } = this;
-		const isAnswered = latest?.isAnsweredIn(this.stored.data?.messages ?? []);
-		return latest?.error && !isAnswered ? latest : undefined;
+		const { data, loading } = this.stored;
+		// The reply may be among what is loaded
+		if (!data && loading) return;
+		return this.latest?.error && !this.latest.isAnsweredIn(data?.messages ?? [])
+			? this.latest
+			: undefined;
 	}
 
 	load = () => this.#load(undefined);
@@ -90,9 +94,11 @@ export class Chat {
 		return exchange;
 	}
 
-	/** The reply to the last message has come, or won't. */
+	/** Called whenever the last message may have become one without a reply, or ceased to be. */
 	keepUnanswered() {
-		keepUnanswered(this.record!.id, this.failed?.unanswered);
+		const { latest } = this;
+		const isAnswered = latest?.isAnsweredIn(this.stored.data?.messages ?? []);
+		this.#unanswered.keep(this.record!.id, isAnswered ? undefined : latest?.unanswered);
 	}
 
 	drop(exchange: Exchange) {

@@ -51,9 +51,9 @@ export class Exchange {
 		return exchange;
 	}
 
-	/** What is kept of it while there is no reply */
+	/** What is kept of it while there is no reply. Whoever finds it under way has left it behind. */
 	get unanswered(): Unanswered | undefined {
-		const { error } = this;
+		const error = this.busy ? 'The reply was interrupted.' : this.error;
 		return error ? { input: this.#input, after: this.#after, error } : undefined;
 	}
 
@@ -81,16 +81,24 @@ export class Exchange {
 		} catch (failure) {
 			if (signal.aborted) return this.giveBack();
 			console.warn('[AssistantStore] streaming send failed, falling back to blocking', failure);
-			await this.askPlainly(requests, chatId, signal);
+			await this.#ask(() => requests.askPlainly(chatId, this.#input, signal), signal);
 		}
 	}
 
-	async askPlainly(requests: typeof chatRequests, chatId: ChatId, signal: AbortSignal) {
+	/** The reply may be there, and only its way here have failed: then nothing is sent again. */
+	askAgain(requests: typeof chatRequests, chatId: ChatId, signal: AbortSignal) {
+		return this.#ask(async () => {
+			const { messages } = await requests.listMessages(chatId);
+			return this.#replyIn(messages) ?? requests.askPlainly(chatId, this.#input, signal);
+		}, signal);
+	}
+
+	async #ask(forReply: () => Promise<ChatReply>, signal: AbortSignal) {
 		this.busy = true;
 		this.error = '';
 		this.reply = undefined;
 		try {
-			this.#finish(await requests.askPlainly(chatId, this.#input, signal));
+			this.#finish(await forReply());
 		} catch (failure) {
 			if (signal.aborted) return this.giveBack();
 			this.error = messageOf(failure, 'Failed to send message');
@@ -119,6 +127,14 @@ export class Exchange {
 		return stored.findIndex(
 			({ role, content }, i) => i >= news && role === 'user' && content === this.#input.content
 		);
+	}
+
+	#replyIn(stored: ChatMessage[]): ChatReply | undefined {
+		const place = this.#placeIn(stored);
+		const [question, reply] = place < 0 ? [] : stored.slice(place);
+		if (reply?.role !== 'assistant') return;
+		const { content = '', payload } = reply;
+		return { suggestions: [], ...payload, event_id: question!.id, content };
 	}
 
 	/** Whether stored messages hold it whole, so that nothing is left to do. */

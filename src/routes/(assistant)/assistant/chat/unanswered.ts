@@ -1,7 +1,6 @@
 import type { ChatMessageInput } from '#lib/assistant/chat.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { session } from '#lib/storage.ts';
-import type { ChatId } from './requests.ts';
 
 /** A message that got no reply. It outlives a reload, so that it can still be tried again. */
 export type Unanswered = {
@@ -11,12 +10,21 @@ export type Unanswered = {
 	error: string;
 };
 
-const placeOf = (id: ChatId) => `unanswered_${id}:${authStore.userId ?? ''}`;
+/** What one person left without a reply, however late that turns out. */
+export class UnansweredMessages {
+	readonly #writer = authStore.userId ?? '';
 
-export const findUnanswered = (id: ChatId) => session.getJson(placeOf(id)) as Unanswered | null;
+	find(chat: string | number) {
+		return session.getJson(this.#placeOf(chat)) as Unanswered | null;
+	}
 
-/** With nothing it is forgotten. */
-export function keepUnanswered(id: ChatId, message: Unanswered | undefined) {
-	if (message) session.set(placeOf(id), JSON.stringify(message));
-	else session.remove(placeOf(id));
+	/** With nothing it is forgotten. */
+	keep(chat: string | number, message: Unanswered | undefined) {
+		if (message) session.set(this.#placeOf(chat), JSON.stringify(message));
+		else session.remove(this.#placeOf(chat));
+	}
+
+	#placeOf(chat: string | number) {
+		return `unanswered_${chat}:${this.#writer}`;
+	}
 }

@@ -54,7 +54,7 @@ function connectedApps(...connections: AgentConnection[]) {
 	const requests = {
 		loadAgentConnections: vi.fn(async () => connections),
 		loadAvailableActions: async () => [],
-		revokeConnection: vi.fn(async () => {}),
+		revokeConnection: vi.fn(async () => true as const),
 		setAllowedActions: vi.fn<(id: number, allowed: string[]) => (typeof answers)[0]['promise']>(
 			() => {
 				answers.push(Promise.withResolvers());
@@ -101,9 +101,18 @@ test('a change whose answer was lost shows as the backend has it', async () => {
 	const change = apps.togglePermission(apps.connections.data![0]!, 'new');
 	answers[0]!.reject(new ConnectionError());
 	await change;
-	await vi.waitFor(() =>
-		expect(apps.connections.data).toEqual([connection(1, { allowed_actions: ['old', 'new'] })])
-	);
+	expect(apps.connections.data).toEqual([connection(1, { allowed_actions: ['old', 'new'] })]);
+	expect(apps.report.failure).toBeUndefined();
+
+	requests.revokeConnection.mockRejectedValue(new ConnectionError());
+	requests.loadAgentConnections.mockRejectedValueOnce(new ConnectionError());
+	await apps.revoke(connection(1));
+	expect(apps.report.failure?.message).toMatch(/^Failed to revoke: /);
+	expect(apps.connections.error).toBeUndefined();
+	requests.loadAgentConnections.mockResolvedValue([connection(1, { status: 'revoked' })]);
+	await apps.revoke(connection(1));
+	expect(apps.connections.data).toEqual([]);
+	expect(apps.report.failure).toBeUndefined();
 });
 
 test('waiting actions come in the order of their apps, and are decided once', async () => {

@@ -1,7 +1,7 @@
 import { SvelteSet } from 'svelte/reactivity';
 import { messageOf } from '#lib/api/refusal.ts';
 import { StepReport } from '#lib/ui/step-report.svelte.ts';
-import { Records } from '../connecting/records.svelte.ts';
+import { Records } from '../records.svelte.ts';
 import type { AgentAction, AgentConnection } from './connection.ts';
 import {
 	loadAgentConnections,
@@ -58,24 +58,21 @@ export class ConnectedApps {
 		);
 	}
 
-	/** Answers whether the app has lost its access. */
-	async revoke({ id }: AgentConnection): Promise<boolean> {
-		if (this.revoking.has(id)) return false;
+	async revoke({ id }: AgentConnection) {
+		if (this.revoking.has(id)) return;
 		this.revoking.add(id);
-		const revoked = await this.#step('Failed to revoke', () => this.#requests.revokeConnection(id));
-		if (revoked) this.connections.apply([id], null);
+		await this.#step('Failed to revoke', () =>
+			this.connections.drop(id, () => this.#requests.revokeConnection(id))
+		);
 		this.revoking.delete(id);
-		return revoked;
 	}
 
-	async #step(failed: string, request: () => Promise<unknown>): Promise<boolean> {
+	async #step(failed: string, request: () => Promise<unknown>) {
 		this.report.clear();
 		try {
 			await request();
-			return true;
 		} catch (error) {
 			this.report.fail(`${failed}: ${messageOf(error, 'Something went wrong.')}`);
-			return false;
 		}
 	}
 }

@@ -2,7 +2,8 @@ import { SvelteSet } from 'svelte/reactivity';
 import { ApiError, messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { StepReport } from '#lib/ui/step-report.svelte.ts';
-import { Records } from '../connecting/records.svelte.ts';
+import { answerOrOutcome } from '../lost-answer.ts';
+import { Records } from '../records.svelte.ts';
 import { providerWord, type Calendar, type CalendarConnection } from './calendar.ts';
 import { oauthProvider } from './oauth-provider.ts';
 import * as calendarRequests from './requests.ts';
@@ -11,8 +12,6 @@ const ARRIVAL_MS = 4000;
 const MESSAGE_MS = 3000;
 const providers = ['google', 'microsoft', 'public_ical'] as const;
 export type Provider = (typeof providers)[number];
-
-const leaveFor = (address: string) => location.assign(address);
 
 const textOf = (failure: unknown) => messageOf(failure, 'Something went wrong.');
 
@@ -28,11 +27,11 @@ export class CalendarConnections {
 	/** A provider's page is being opened */
 	connecting = $state(false);
 	readonly #requests: typeof calendarRequests;
-	readonly #leaveFor: typeof leaveFor;
+	readonly #leaveFor: (address: string) => void;
 
-	constructor(requests = calendarRequests, leave = leaveFor) {
+	constructor(leaveFor: (address: string) => void, requests = calendarRequests) {
 		this.#requests = requests;
-		this.#leaveFor = leave;
+		this.#leaveFor = leaveFor;
 		this.connections = new Latest(requests.fetchCalendarConnections);
 		const listOf = (provider: Provider) => new Records(() => requests.fetchCalendars(provider));
 		this.calendars = {
@@ -110,7 +109,10 @@ export class CalendarConnections {
 		this.#during(provider, async () => {
 			this.report.clear();
 			try {
-				await this.#requests.disconnectCalendar(provider);
+				await answerOrOutcome(this.#requests.disconnectCalendar(provider), async () => {
+					const left = await this.#requests.fetchCalendarConnections();
+					return !left.some((other) => other.provider === provider) || undefined;
+				});
 			} catch (failure) {
 				this.report.fail(`Could not disconnect: ${textOf(failure)}`);
 				return false;
@@ -158,15 +160,14 @@ export class CalendarConnections {
 	}
 
 	async unsubscribe({ id }: Calendar) {
+		const list = this.calendars.public_ical;
 		try {
-			await this.#requests.removePublicCalendar(id);
+			await list.drop(id, () => this.#requests.removePublicCalendar(id));
 		} catch (failure) {
 			throw new Error(`Could not remove that public calendar: ${textOf(failure)}`, {
 				cause: failure
 			});
 		}
-		const list = this.calendars.public_ical;
-		list.apply([id], null);
 		this.report.succeed('Public calendar removed.');
 		if (!list.shown.length) void this.load();
 	}

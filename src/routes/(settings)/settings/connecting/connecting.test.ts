@@ -75,7 +75,7 @@ const calendar = (id: number): Calendar => ({
 
 test('a sync tells a missing permission from other failures', async () => {
 	const syncCalendars = vi.fn();
-	const calendars = new CalendarConnections({ ...calendarRequests, syncCalendars });
+	const calendars = new CalendarConnections(vi.fn(), { ...calendarRequests, syncCalendars });
 	for (const [failure, text, asksAgain] of [
 		[new ApiError('No: MISSING calendar Scope', 403), /^Google needs reconnection/, true],
 		[new ApiError('Busy', 503), 'Could not sync calendars: Busy', true],
@@ -97,7 +97,7 @@ test('a reconnection that fails half way leaves nobody on the provider’s page'
 	const disconnectCalendar = vi.fn().mockRejectedValueOnce(refusal).mockResolvedValue(undefined);
 	const fetchConsentPage = async () => 'https://provider.test';
 	const requests = { ...calendarRequests, disconnectCalendar, fetchConsentPage };
-	const calendars = new CalendarConnections(requests, leave);
+	const calendars = new CalendarConnections(leave, requests);
 	await calendars.reconnect('google');
 	expect(calendars.report.failure?.message).toBe('Could not disconnect: It expired.');
 	expect(leave).not.toHaveBeenCalled();

@@ -10,10 +10,11 @@ export const otherwise = (text: string): RequestOptions => ({
 export const fetchingElsewhere = { silenceMs: 90_000 } satisfies RequestOptions;
 
 /** What has gone already needn't be removed, as after an answer that got lost. */
-export async function removed(request: Promise<unknown>): Promise<void> {
+export async function removed(request: Promise<unknown>): Promise<true> {
 	try {
 		await request;
 	} catch (failure) {
 		if (!(failure instanceof ApiError) || failure.status !== 404) throw failure;
 	}
+	return true;
 }

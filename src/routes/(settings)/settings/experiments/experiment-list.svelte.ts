@@ -1,62 +1,31 @@
-import { SvelteSet } from 'svelte/reactivity';
-import { ConnectionError } from '#lib/api/refusal.ts';
-import { OptimisticList } from '#lib/optimistic.svelte.ts';
 import { fetchExperiments, switchExperiment, type Experiment } from '#lib/settings/experiments.ts';
+import { Records } from '../records.svelte.ts';
 
-export class ExperimentList {
-	loading = $state(true);
-	loadError = $state('');
+export class ExperimentList extends Records<Experiment> {
 	toggleError = $state('');
-	/** Those whose change is under way */
-	readonly pending = new SvelteSet<string>();
-	readonly #list = new OptimisticList<Experiment>();
-	readonly #requests: {
-		fetchExperiments: typeof fetchExperiments;
-		switchExperiment: typeof switchExperiment;
-	};
+	readonly #switch: typeof switchExperiment;
 
 	constructor(requests = { fetchExperiments, switchExperiment }) {
-		this.#requests = requests;
+		super(async () => {
+			try {
+				return await requests.fetchExperiments();
+			} catch (error) {
+				console.error('Failed to load experimental features:', error);
+				throw error;
+			}
+		});
+		this.#switch = requests.switchExperiment;
 	}
-
-	get experiments() {
-		return this.#list.shown;
-	}
-
-	load = async () => {
-		this.loading = true;
-		this.loadError = '';
-		try {
-			await this.#read();
-		} catch (error) {
-			console.error('Failed to load experimental features:', error);
-			this.loadError = 'Could not load experimental features.';
-		}
-		this.loading = false;
-	};
 
 	async toggle({ id, enabled }: Experiment) {
-		if (this.pending.has(id)) return;
-		const change = { enabled: !enabled, user_set: true };
-		this.pending.add(id);
 		this.toggleError = '';
 		try {
-			const stored = await this.#list.edit(id, change, () =>
-				this.#requests.switchExperiment(id, change.enabled)
-			);
-			this.#list.apply([id], { enabled: stored });
+			await this.change(id, { enabled: !enabled, user_set: true }, async () => ({
+				enabled: await this.#switch(id, !enabled)
+			}));
 		} catch (error) {
 			console.error('Failed to update experimental feature:', error);
 			this.toggleError = 'Could not save that change.';
-			// It may be stored all the same
-			if (error instanceof ConnectionError) await this.#read().catch(() => {});
 		}
-		this.pending.delete(id);
-	}
-
-	#read() {
-		return this.#list.load(async () => {
-			this.#list.saved = await this.#requests.fetchExperiments();
-		});
 	}
 }

@@ -17,20 +17,20 @@ test('each switch waits for its own answer, and a refused one alone goes back', 
 		fetchExperiments: async () => [experiment('calls'), experiment('digest')],
 		switchExperiment
 	});
-	await list.load();
-	const [first, second] = list.experiments;
+	await list.read();
+	const [first, second] = list.data!;
 	const changes = [list.toggle(first!), list.toggle(second!), list.toggle(first!)];
 	expect(switchExperiment).toHaveBeenCalledTimes(2);
-	expect(list.experiments.map(({ enabled }) => enabled)).toEqual([true, true]);
+	expect(list.data!.map(({ enabled }) => enabled)).toEqual([true, true]);
 
 	digest.resolve(Promise.reject(new Error('No')) as never);
 	await changes[1];
-	expect([...list.pending]).toEqual(['calls']);
+	expect([...list.busy]).toEqual(['calls']);
 	expect(list.toggleError).toBe('Could not save that change.');
-	expect(list.experiments).toMatchObject([{ enabled: true }, experiment('digest')]);
+	expect(list.data!).toMatchObject([{ enabled: true }, experiment('digest')]);
 
 	// The backend has the last word
 	calls.resolve(false);
 	await Promise.all(changes);
-	expect(list.experiments[0]).toMatchObject({ enabled: false, user_set: true });
+	expect(list.data![0]).toMatchObject({ enabled: false, user_set: true });
 });

@@ -39,9 +39,9 @@ async function outcomeOf(
 	otherwise: string
 ): Promise<Outcome> {
 	try {
-		const { repositories = [] } = await request;
+		const { repositories } = await request;
 		return {
-			text: `${repositoryCount(repositories.length)} available. Taking you back to settings to pick which ones to read.`,
+			text: `${repositoryCount(repositories?.length ?? 0)} available. Taking you back to settings to pick which ones to read.`,
 			next: { key: { github_connected: 1 }, ms: SUCCESS_MS }
 		};
 	} catch (failure) {

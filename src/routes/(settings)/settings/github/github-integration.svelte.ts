@@ -2,7 +2,8 @@ import { aside } from '#lib/api/aside.ts';
 import { messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { StepReport } from '#lib/ui/step-report.svelte.ts';
-import { Records } from '../connecting/records.svelte.ts';
+import { answerOrOutcome } from '../lost-answer.ts';
+import { Records } from '../records.svelte.ts';
 import {
 	countOf,
 	repositoryCount,
@@ -13,8 +14,6 @@ import {
 import * as gitHubRequests from './requests.ts';
 
 const MESSAGE_MS = 6000;
-
-const leaveFor = (address: string) => location.assign(address);
 
 export const textOf = (failure: unknown) => messageOf(failure, 'Something went wrong.');
 
@@ -39,11 +38,11 @@ export class GitHubIntegration {
 	syncing = $state(false);
 	disconnecting = $state(false);
 	readonly #requests: typeof gitHubRequests;
-	readonly #leaveFor: typeof leaveFor;
+	readonly #leaveFor: (address: string) => void;
 
-	constructor(requests = gitHubRequests, leave = leaveFor) {
+	constructor(leaveFor: (address: string) => void, requests = gitHubRequests) {
 		this.#requests = requests;
-		this.#leaveFor = leave;
+		this.#leaveFor = leaveFor;
 		this.connections = new Latest(requests.listGitHubConnections);
 		this.repositories = new Records(requests.listGitHubRepositories);
 	}
@@ -111,7 +110,11 @@ export class GitHubIntegration {
 		if (!this.connection || this.disconnecting) return;
 		this.disconnecting = true;
 		try {
-			await this.#requests.deleteGitHubConnection(this.connection.id);
+			const { id } = this.connection;
+			await answerOrOutcome(this.#requests.deleteGitHubConnection(id), async () => {
+				const left = await this.#requests.listGitHubConnections();
+				return !left.some((other) => other.id === id) || undefined;
+			});
 			this.connections.cancel([]);
 			this.repositories.take([]);
 			this.report.succeed('GitHub connection removed.');

@@ -11,7 +11,7 @@ export type GitHubRepository = {
 	is_selected: boolean;
 };
 
-export type GitHubInstallResult = { repositories?: GitHubRepository[] };
+export type GitHubInstallResult = { repositories?: GitHubRepository[] | null };
 
 export type GitHubSyncResult = { commits_stored: number; repositories_synced: number };
 

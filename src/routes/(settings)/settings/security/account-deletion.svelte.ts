@@ -1,9 +1,8 @@
-import { aside } from '#lib/api/aside.ts';
-import { ConnectionError, messageOf } from '#lib/api/refusal.ts';
+import { messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
-import { parseTime } from '#lib/time.ts';
 import { createSaveState } from '#lib/ui/save-state.svelte.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
+import { answerOrOutcome } from '../lost-answer.ts';
 import * as deletionRequests from './requests.ts';
 import type { DeletionStatus } from './requests.ts';
 
@@ -11,10 +10,6 @@ type Requests = Pick<
 	typeof deletionRequests,
 	'fetchDeletionStatus' | 'requestDeletion' | 'cancelDeletion'
 >;
-
-/** The date alone, as it is written where the reader is */
-export const formatDeletionDate = (time: string | null | undefined): string =>
-	parseTime(time)?.toLocaleDateString() ?? '';
 
 /** The end of the account: a request that takes effect after a while. To be made with its component. */
 export class AccountDeletion {
@@ -76,15 +71,9 @@ export class AccountDeletion {
 		}
 	};
 
-	/** When only the answer got lost, the status tells that it was done. */
-	async #outcome(change: Promise<DeletionStatus>, pending: boolean): Promise<DeletionStatus> {
-		try {
-			return await change;
-		} catch (failure) {
-			const lost = failure instanceof ConnectionError;
-			const now = lost && (await aside(this.#requests.fetchDeletionStatus(), null));
-			if (now && now.pending === pending) return now;
-			throw failure;
-		}
-	}
+	#outcome = (change: Promise<DeletionStatus>, pending: boolean) =>
+		answerOrOutcome(change, async () => {
+			const now = await this.#requests.fetchDeletionStatus();
+			return now.pending === pending ? now : undefined;
+		});
 }

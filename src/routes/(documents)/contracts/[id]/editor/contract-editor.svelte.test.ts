@@ -1,16 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, ConnectionError } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
-import type { ExportReadiness } from '#lib/documents/contract-editor.ts';
+import type { ContractEditorState, ExportReadiness } from '#lib/documents/contract-editor.ts';
 import { NoAgreementError } from '#lib/documents/meeting-contracts.ts';
 import { tokenFor } from '#lib/testing.ts';
 import { ContractChat } from './chat/contract-chat.svelte.ts';
 import { PdfExport, type GapAnswers } from './export/pdf-export.svelte.ts';
 import { MeetingDraft } from './meeting/meeting-draft.svelte.ts';
 import { OpenContract } from './open-contract.svelte.ts';
+import { VersionHistory } from './versions/version-history.svelte.ts';
 
 /** What the backend holds, and what reached it in which order */
-let stored: { title?: string; current_markdown: string; current_version: number };
+let stored: Omit<ContractEditorState, 'contract_id'> & { current_version: number };
 let log: string[];
 let isAway: boolean;
 let contract: OpenContract;
@@ -113,6 +114,54 @@ test('a failed rejection gives back what was typed', async () => {
 	expect(contract.text).toBe('ab');
 	await vi.advanceTimersByTimeAsync(5000);
 	expect(log).toEqual(['reject', 'Auto-save: ab']);
+});
+
+test('a version that is saved meanwhile holds what the assistant has written', async () => {
+	const { promise, resolve } = Promise.withResolvers<object>();
+	const asking = openChat(() => promise).send('Price is 5');
+	const saving = contract.saveVersion('Mine');
+	resolve({ message_id: 1, updated_markdown: 'a for 5', version: 2 });
+	await Promise.all([asking, saving]);
+	expect(log).toEqual(['chat', 'Mine: a for 5']);
+});
+
+test('a step whose answer got lost isn’t taken twice', async () => {
+	const lost = async (): Promise<never> => {
+		throw new ConnectionError();
+	};
+	const proposal = { id: 1, role: 'assistant' as const, content: '' };
+	contract.conversation.take([{ ...proposal, staged_for_commit: true }]);
+	const chat = openChat(lost);
+	await expect(chat.approve(1, 'x')).rejects.toThrow();
+
+	contract.conversation.take([{ ...proposal, staged_for_commit: true }]);
+	stored = { ...stored, current_markdown: 'b', chat_history: [proposal] };
+	await chat.approve(1, 'x');
+	expect([contract.text, contract.conversation.report.status]).toEqual([
+		'b',
+		'Changes approved and saved as a new version.'
+	]);
+
+	const restoreVersion = vi.fn(lost);
+	const history = new VersionHistory(contract, { restoreVersion, compareVersions: lost });
+	await history.restore(1);
+	expect(history.report.failure?.message).toBe('Could not restore version 1.');
+	restoreVersion.mockImplementation(() => {
+		stored = { ...stored, current_version: 2 };
+		return lost();
+	});
+	await history.restore(1);
+	expect(history.report.status).toBe('Version 1 restored as the newest version.');
+});
+
+test('whoever returns goes on from the newest text, unless something was typed here', async () => {
+	stored = { current_markdown: 'from another tab', current_version: 2 };
+	contract.type('ab');
+	await contract.refresh();
+	expect(contract.text).toBe('ab');
+	contract.type('a');
+	await contract.refresh();
+	expect(contract).toMatchObject({ text: 'from another tab', version: '2' });
 });
 
 const gap = { key: 'price' };

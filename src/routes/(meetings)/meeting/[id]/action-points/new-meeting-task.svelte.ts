@@ -1,10 +1,5 @@
-import { apiClient } from '#lib/api/json.ts';
-import { listIn } from '#lib/api/list.ts';
-import { query } from '#lib/api/path.ts';
 import { ConnectionError } from '#lib/api/refusal.ts';
-import { makeOnce } from '#lib/organisation/make-once.ts';
-import { createTask, type NewTask } from '#lib/tasks/requests.ts';
-import type { Task } from '#lib/tasks/task.ts';
+import { createTask } from '#lib/tasks/requests.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
 import type { OpenMeeting } from '../open-meeting.svelte.ts';
 
@@ -20,21 +15,10 @@ export class NewMeetingTask {
 	}>;
 	readonly meeting: OpenMeeting;
 	#onCreated: () => void;
-	#create: (task: NewTask) => Promise<Task>;
 
 	constructor(meeting: OpenMeeting, onCreated: () => void) {
 		this.meeting = meeting;
 		this.#onCreated = onCreated;
-		this.#create = makeOnce(
-			`meeting_task_${meeting.id}`,
-			createTask,
-			async ({ title, user_notes, team_id }) => {
-				const wanted = query({ team_id, completed: false });
-				return listIn<Task>(await apiClient.get(`/api/v1/tasks/${wanted}`)).find(
-					(task) => task.title === title && task.user_notes === user_notes
-				);
-			}
-		);
 		this.form = new UnsentForm(`unsent_meeting_task_${meeting.id}`, this.#blank());
 	}
 
@@ -45,7 +29,7 @@ export class NewMeetingTask {
 			const { id, name } = this.meeting.record;
 			if (!title.trim()) throw new Error('Title is required');
 			try {
-				await this.#create({
+				await createTask({
 					title: title.trim(),
 					description: description.trim() || 'No description provided',
 					priority,

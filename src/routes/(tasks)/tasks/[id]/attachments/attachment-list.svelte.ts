@@ -1,6 +1,6 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { holdReload } from '#lib/busy.ts';
-import { lastId, makeOnce } from '#lib/tasks/make-once.ts';
+import { lastId, makeOnce } from '#lib/make-once.ts';
 import { Visit } from '#lib/visit.ts';
 import type { TaskAttachment } from '#lib/tasks/workflow.ts';
 import {
@@ -88,15 +88,17 @@ export class AttachmentList {
 	};
 
 	#send(taskId: number, file: File) {
-		const wish = [file.name, file.size, file.lastModified];
-		return makeOnce(`attachment.${taskId}`, wish, lastId(this.items), {
-			make: () => this.#backend.uploadAttachment(taskId, file),
-			find: async (from) =>
+		const upload = makeOnce(
+			`attachment.${taskId}`,
+			() => this.#backend.uploadAttachment(taskId, file),
+			async (_, newest) =>
 				(await this.#backend.fetchAttachments(taskId)).find(
 					({ id, original_filename, size_bytes }) =>
-						id > from && original_filename === file.name && size_bytes === file.size
-				)
-		});
+						id > newest && original_filename === file.name && size_bytes === file.size
+				),
+			() => lastId(this.items)
+		);
+		return upload([file.name, file.size, file.lastModified]);
 	}
 
 	async download(attachment: TaskAttachment) {

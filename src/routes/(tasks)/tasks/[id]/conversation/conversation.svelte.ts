@@ -1,6 +1,6 @@
 import { prefersReducedMotion } from 'svelte/motion';
 import { holdReload } from '#lib/busy.ts';
-import { lastId, makeOnce } from '#lib/tasks/make-once.ts';
+import { lastId, makeOnce } from '#lib/make-once.ts';
 import type { FlowItem, FlowItemType, TaskAttachment } from '#lib/tasks/workflow.ts';
 import { track } from '#lib/tracker.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
@@ -80,17 +80,20 @@ export class Conversation {
 	#write(entry: NewEntry): Promise<FlowItem> {
 		const { id, entries } = this.#open;
 		const { type, content, parent_flow_item_id: parent = null } = entry;
-		return makeOnce(`entry.${id}`, entry, lastId(entries), {
-			make: () => this.#backend.createEntry(id, entry),
-			find: async (from) =>
+		const create = makeOnce(
+			`entry.${id}`,
+			(wish: NewEntry) => this.#backend.createEntry(id, wish),
+			async (_, newest) =>
 				(await this.#backend.fetchWorkflow(id, 0)).flow_items.find(
 					(other) =>
-						other.id > from &&
+						other.id > newest &&
 						other.type === type &&
 						other.content === content &&
 						(other.parent_flow_item_id ?? null) === parent
-				)
-		});
+				),
+			() => lastId(entries)
+		);
+		return create(entry);
 	}
 
 	async postFlowEntry(upload: Upload) {

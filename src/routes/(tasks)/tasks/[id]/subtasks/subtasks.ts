@@ -1,5 +1,5 @@
 import type { ChecklistItem, ChecklistStatus } from '#lib/tasks/workflow.ts';
-import { lastId, makeOnce } from '#lib/tasks/make-once.ts';
+import { lastId, makeOnce } from '#lib/make-once.ts';
 import { unlessMissing } from '#lib/tasks/requests.ts';
 import { track } from '#lib/tracker.ts';
 import type { OpenTask } from '../open-task.svelte.ts';
@@ -28,13 +28,16 @@ export class Subtasks {
 				const { id, subtasks } = this.#open;
 				const isSibling = (other: ChecklistItem) => (other.parent_id ?? null) === parent_id;
 				const sort_order = subtasks.filter(isSibling).length + 1;
-				return makeOnce(`subtask.${id}`, [label, parent_id], lastId(subtasks), {
-					make: () => this.#backend.createSubtask(id, { label, status, parent_id, sort_order }),
-					find: async (from) =>
+				const create = makeOnce(
+					`subtask.${id}`,
+					() => this.#backend.createSubtask(id, { label, status, parent_id, sort_order }),
+					async (_, newest) =>
 						(await this.#backend.fetchWorkflow(id, 0)).checklist_items.find(
-							(other) => other.id > from && other.label === label && isSibling(other)
-						)
-				});
+							(other) => other.id > newest && other.label === label && isSibling(other)
+						),
+					() => lastId(subtasks)
+				);
+				return create([label, parent_id]);
 			});
 			this.#open.setSubtasks((items) => [...items.filter(({ id }) => id !== item.id), item]);
 			track('checklist_add', { parent_id });

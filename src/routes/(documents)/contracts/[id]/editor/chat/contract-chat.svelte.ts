@@ -5,7 +5,6 @@ type Requests = Pick<typeof contractRequests, 'sendMessage' | 'approve' | 'rejec
 
 /** What the assistant is asked, and what becomes of its proposals. */
 export class ContractChat {
-	sending = $state(false);
 	/** The message whose approval or rejection is under way */
 	processing = $state<number>();
 	readonly #contract: OpenContract;
@@ -26,29 +25,28 @@ export class ContractChat {
 			return true;
 		}
 		const timesSaid = this.#timesSaid(text);
-		this.sending = true;
+		// The backend's own notes stand here once it has answered
+		const hasWorked = () =>
+			!conversation.messages.includes(said) && this.#timesSaid(text) >= timesSaid;
 		try {
-			const reply = await this.#contract.withSavedText(() => this.#requests.sendMessage(id, text));
-			const content = reply.ai_response || reply.change_description || 'Changes applied.';
-			conversation.say('assistant', content, {
-				id: reply.message_id,
-				diffPreview: reply.diff_preview,
-				stagedForCommit: reply.staged_for_commit ?? false
-			});
-			const { updated_markdown, version } = reply;
-			if (updated_markdown && updated_markdown !== this.#contract.text)
-				this.#contract.replace(updated_markdown, version);
+			await this.#contract.withSavedText(async () => {
+				const reply = await this.#requests.sendMessage(id, text);
+				const content = reply.ai_response || reply.change_description || 'Changes applied.';
+				conversation.say('assistant', content, {
+					id: reply.message_id,
+					diffPreview: reply.diff_preview,
+					stagedForCommit: reply.staged_for_commit ?? false
+				});
+				const { updated_markdown, version } = reply;
+				if (updated_markdown && updated_markdown !== this.#contract.text)
+					this.#contract.replace(updated_markdown, version);
+			}, hasWorked);
 			return true;
 		} catch (error) {
 			console.error('Failed to send chat message:', error);
-			// Only the answer got lost: by now the backend's own notes stand here
-			const isNoted = !conversation.messages.includes(said);
-			if (isNoted && this.#timesSaid(text) >= timesSaid) return true;
 			conversation.unsay(said);
 			conversation.report.fail('Could not send that message. Try again.');
 			return false;
-		} finally {
-			this.sending = false;
 		}
 	}
 
@@ -60,10 +58,11 @@ export class ContractChat {
 	/** Fails with what kept the changes out of the contract. */
 	async approve(messageId: number, commitMessage: string) {
 		try {
-			await this.#decide(messageId, 'Changes approved and saved as a new version.', (id, load) =>
-				this.#contract.withSavedText(() =>
-					this.#requests.approve(id, messageId, commitMessage).then(load)
-				)
+			await this.#decide(
+				messageId,
+				'Changes approved and saved as a new version.',
+				'withSavedText',
+				(id) => this.#requests.approve(id, messageId, commitMessage)
 			);
 		} catch (error) {
 			console.error('Failed to approve changes:', error);
@@ -75,8 +74,8 @@ export class ContractChat {
 		const { report } = this.#contract.conversation;
 		report.clearFailure();
 		try {
-			await this.#decide(messageId, 'Changes rejected and reverted.', (id, load) =>
-				this.#contract.withoutTyped(() => this.#requests.reject(id, messageId).then(load))
+			await this.#decide(messageId, 'Changes rejected and reverted.', 'withoutTyped', (id) =>
+				this.#requests.reject(id, messageId)
 			);
 		} catch (error) {
 			console.error('Failed to reject changes:', error);
@@ -87,13 +86,18 @@ export class ContractChat {
 	async #decide(
 		messageId: number,
 		done: string,
-		request: (id: number, load: () => Promise<boolean>) => Promise<boolean>
+		how: 'withSavedText' | 'withoutTyped',
+		request: (id: number) => Promise<unknown>
 	) {
 		if (this.processing !== undefined) return;
 		this.processing = messageId;
+		const { conversation, id } = this.#contract;
 		try {
-			const isLoaded = await request(this.#contract.id!, () => this.#contract.load());
-			if (isLoaded) this.#contract.conversation.report.succeed(done);
+			const isLoaded = await this.#contract[how](
+				() => request(id!).then(() => this.#contract.load()),
+				() => conversation.isDecided(messageId)
+			);
+			if (isLoaded !== false) conversation.report.succeed(done);
 		} finally {
 			this.processing = undefined;
 		}

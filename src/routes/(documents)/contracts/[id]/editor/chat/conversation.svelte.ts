@@ -34,9 +34,14 @@ export class Conversation {
 		this.messages = this.messages.filter((other) => other !== message);
 	}
 
+	/** Whether the message's proposal waits for nobody any more */
+	isDecided(messageId: number): boolean {
+		return this.messages.some(({ id, stagedForCommit }) => id === messageId && !stagedForCommit);
+	}
+
 	/** What the backend has noted replaces what is here. */
-	take(history: ContractChatEntry[] = []) {
-		this.messages = history.map((entry) => ({
+	take(history: ContractChatEntry[] | null | undefined) {
+		this.messages = (history ?? []).map((entry) => ({
 			id: entry.id,
 			role: entry.role,
 			content: entry.content,

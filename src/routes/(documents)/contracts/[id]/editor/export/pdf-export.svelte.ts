@@ -185,11 +185,12 @@ export class PdfExport {
 		}
 		this.filling = true;
 		try {
-			const { diff_preview, message_id } = await this.#contract.withSavedText(() =>
+			const proposal = await this.#contract.withSavedText(() =>
 				this.#requests.fillGaps(this.#contract.id!, sent)
 			);
 			this.reviewError = '';
-			if (this.isOpen) this.review = { diff: diff_preview, messageId: message_id };
+			if (this.isOpen && proposal)
+				this.review = { diff: proposal.diff_preview, messageId: proposal.message_id };
 		} catch (error) {
 			console.error('[AI Assistant] Failed:', error);
 			this.error = `The assistant could not process that. ${messageOf(error, 'Please try again.')}`;
@@ -232,11 +233,14 @@ export class PdfExport {
 		this.applying = true;
 		this.reviewError = '';
 		try {
-			await this.#contract.withSavedText(async () => {
-				const { updated_markdown } = await this.#requests.approve(this.#contract.id!, messageId);
-				if (updated_markdown) this.#contract.replace(updated_markdown);
-				else await this.#contract.load();
-			});
+			await this.#contract.withSavedText(
+				async () => {
+					const { updated_markdown } = await this.#requests.approve(this.#contract.id!, messageId);
+					if (updated_markdown) this.#contract.replace(updated_markdown);
+					else await this.#contract.load();
+				},
+				() => this.#contract.conversation.isDecided(messageId)
+			);
 			this.close();
 			return true;
 		} catch (error) {

@@ -50,6 +50,11 @@ export class MeetingDraft {
 
 	async open() {
 		const { conversation } = this.#contract;
+		// A spoken answer failed meanwhile, which says nothing about the draft
+		if (this.#contract.flowState === 'generating') {
+			this.#contract.loading = false;
+			return;
+		}
 		try {
 			const latest = await this.#requests.getLatestContract(this.#meetingId);
 			if (latest) {

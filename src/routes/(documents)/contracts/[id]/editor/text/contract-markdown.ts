@@ -11,7 +11,7 @@ const ADDRESS = /^([a-z][a-z\d+.-]*:|\/|#|www\.)/i;
 
 /**
  * For markdown the line "[Client]: Acme" names the address of a link and says nothing. In a contract it
- * is a sentence that nobody may lose: only what leads somewhere counts as an address.
+ * is a sentence that nobody may lose: only what leads somewhere, and is used, counts as an address.
  */
 export function keepSentences() {
 	return (tree: object, file: unknown) => {
@@ -20,20 +20,25 @@ export function keepSentences() {
 			type: 'text',
 			value: source.slice(position!.start.offset, position!.end.offset)
 		});
-		const names = new Set<string>();
-		const isSentence = (node: Node) => node.type === 'definition' && !ADDRESS.test(node.url ?? '');
+		const definitions: Node[] = [];
+		const used = new Set<string>();
+		const isSentence = ({ type, url = '', identifier }: Node) =>
+			type === 'definition' && !(ADDRESS.test(url) && used.has(identifier!));
 
 		function note(node: Node) {
-			if (isSentence(node)) names.add(node.identifier!);
+			if (node.type === 'definition') definitions.push(node);
+			else if (/^(link|image)Reference$/.test(node.type)) used.add(node.identifier!);
 			node.children?.forEach(note);
 		}
+		note(tree as Node);
+		const names = new Set(definitions.filter(isSentence).map(({ identifier }) => identifier!));
+
 		function mend(node: Node): Node {
 			if (isSentence(node)) return { type: 'paragraph', children: [written(node)] };
 			if (node.type === 'linkReference' && names.has(node.identifier!)) return written(node);
 			if (node.children) node.children = node.children.map(mend);
 			return node;
 		}
-		note(tree as Node);
 		if (names.size) mend(tree as Node);
 	};
 }
@@ -46,5 +51,5 @@ export const withPlainGaps = (markdown: string): string =>
 	markdown.replace(
 		/\\\[(NEEDS:[^\]\n]*)\](?=([:(])?)/g,
 		(_, gap: string, next?: string) =>
-			`[${gap.replace(/\\(?=[!-/:-@[-`{-~])/g, '')}]${next ? '\\' : ''}`
+			`[${gap.replace(/\\(?=[!-/:-@[-`{}~])/g, '')}]${next ? '\\' : ''}`
 	);

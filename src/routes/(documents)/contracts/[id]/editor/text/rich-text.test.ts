@@ -32,6 +32,7 @@ test.each([
 	['[NEEDS: price]: net', 'A [NEEDS: price]\\: net'],
 	['See [NEEDS: price]\\(net)', 'A See [NEEDS: price]\\(net)'],
 	['[Client]: Acme\n\nAsk [Client] first', 'A \\[Client]: Acme\n\nAsk \\[Client] first'],
+	['[Unit]: #12', 'A \\[Unit]: #12'],
 	['See [the site][1]\n\n[1]: https://a.test/b', 'A See [the site](https://a.test/b)'],
 	['x\n\n* one\n* two\n\n***\n\ny', 'A x\n\n- one\n- two\n\n---\n\ny'],
 	['Signed: ____\nDate: ____', 'A Signed: \\_\\_\\_\\_\nDate: \\_\\_\\_\\_']

@@ -4,14 +4,16 @@ import {
 	editorViewCtx,
 	editorViewOptionsCtx,
 	remarkStringifyOptionsCtx,
-	rootCtx
+	rootCtx,
+	serializerCtx
 } from '@milkdown/kit/core';
 import { clipboard } from '@milkdown/kit/plugin/clipboard';
 import { history } from '@milkdown/kit/plugin/history';
-import { commonmark } from '@milkdown/kit/preset/commonmark';
+import { commonmark, headingIdGenerator } from '@milkdown/kit/preset/commonmark';
 import { gfm } from '@milkdown/kit/preset/gfm';
+import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, type EditorState } from '@milkdown/kit/prose/state';
-import { $prose, $remark, getMarkdown, replaceAll } from '@milkdown/kit/utils';
+import { $prose, $remark, replaceAll } from '@milkdown/kit/utils';
 import { keepSentences, withPlainGaps } from './contract-markdown.ts';
 import { tickBoxes } from './tasks.ts';
 
@@ -28,11 +30,11 @@ type Options = {
 export class RichText {
 	readonly editor: Editor;
 	/** What was put, and what the editor makes of it, which has its own way to write markdown */
-	#put = { markdown: '', written: '' };
+	#put: { markdown: string; doc: Node; written?: string };
 
 	private constructor(editor: Editor, markdown: string) {
 		this.editor = editor;
-		this.#put = { markdown, written: this.#written };
+		this.#put = { markdown, doc: this.view.state.doc };
 	}
 
 	static async open(root: HTMLElement, { label, placeholder, markdown, onupdate }: Options) {
@@ -45,6 +47,8 @@ export class RichText {
 			.config((ctx) => {
 				ctx.set(rootCtx, root);
 				ctx.set(defaultValueCtx, markdown);
+				// Nothing leads to a heading, and to number them all anew would take its time
+				ctx.set(headingIdGenerator.key, () => '');
 				ctx.update(remarkStringifyOptionsCtx, (options) => ({
 					...options,
 					bullet: '-' as const,
@@ -71,8 +75,9 @@ export class RichText {
 		return new RichText(editor, markdown);
 	}
 
-	get #written() {
-		return withPlainGaps(this.editor.action(getMarkdown())).replace(/\n+$/, '');
+	#write(doc: Node) {
+		const written = this.editor.action((ctx) => ctx.get(serializerCtx)(doc));
+		return withPlainGaps(written).replace(/\n+$/, '');
 	}
 
 	get view() {
@@ -81,13 +86,17 @@ export class RichText {
 
 	/** As long as nobody has changed it, the text comes back to the letter. */
 	read(): string {
-		const written = this.#written;
-		return written === this.#put.written ? this.#put.markdown : written;
+		const { doc } = this.view.state;
+		const put = this.#put;
+		if (doc === put.doc) return put.markdown;
+		const written = this.#write(doc);
+		put.written ??= this.#write(put.doc);
+		return written === put.written ? put.markdown : written;
 	}
 
 	put(markdown: string) {
 		this.editor.action(replaceAll(markdown));
-		this.#put = { markdown, written: this.#written };
+		this.#put = { markdown, doc: this.view.state.doc };
 	}
 
 	allow(editing: boolean) {

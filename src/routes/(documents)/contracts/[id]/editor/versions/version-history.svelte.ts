@@ -34,11 +34,16 @@ export class VersionHistory {
 		this.restoring = true;
 		this.report.clear();
 		try {
-			const isLoaded = await this.#contract.withSavedText(async () => {
-				await this.#requests.restoreVersion(this.#contract.id!, version);
-				return this.#contract.load();
-			});
-			if (!isLoaded) return;
+			let before = Infinity;
+			const isLoaded = await this.#contract.withSavedText(
+				async () => {
+					before = this.#contract.versionNumber;
+					await this.#requests.restoreVersion(this.#contract.id!, version);
+					return this.#contract.load();
+				},
+				() => this.#contract.versionNumber > before
+			);
+			if (isLoaded === false) return;
 			this.report.succeed(`Version ${version} restored as the newest version.`);
 			this.#contract.report(`Restored v${version}`);
 		} catch (error) {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ApiError, ConnectionError } from '../api/refusal.ts';
-import { makeOnce } from './make-once.ts';
+import { ApiError, ConnectionError } from './api/refusal.ts';
+import { lastId, makeOnce } from './make-once.ts';
 
 beforeEach(() => sessionStorage.clear());
 
@@ -25,4 +25,24 @@ test('a look that fails is taken again', async () => {
 	await expect(create('x')).rejects.toThrow();
 	expect(await create('x')).toBe('made');
 	expect(make).toHaveBeenCalledTimes(1);
+});
+
+test('the same may be wished for again, and an older one of its kind isn’t it', async () => {
+	const records = [{ id: 4, text: 'Ok' }];
+	let isLost = true;
+	const send = makeOnce(
+		'here',
+		async (text: string) => {
+			const made = { id: lastId(records) + 1, text };
+			records.push(made);
+			if (isLost) throw new ConnectionError();
+			return made;
+		},
+		async (text, newest) => records.find((one) => one.id > newest && one.text === text),
+		() => lastId(records)
+	);
+	await expect(send('Ok')).rejects.toThrow();
+	isLost = false;
+	expect(await send('Ok')).toEqual({ id: 5, text: 'Ok' });
+	expect(await send('Ok')).toEqual({ id: 6, text: 'Ok' });
 });

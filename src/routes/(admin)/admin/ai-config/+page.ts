@@ -1,0 +1,3 @@
+import { loadAdminAccess } from '#lib/admin/access.ts';
+
+export const load = loadAdminAccess('admin/ai-config');
