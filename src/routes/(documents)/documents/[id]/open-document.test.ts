@@ -24,7 +24,8 @@ function open(document: Document, requests = {}) {
 		fetchDocument,
 		saveDocument: (_, changes) => {
 			sent.push(changes);
-			return Promise.resolve({ ...stored, ...changes });
+			stored = { ...stored, ...changes };
+			return Promise.resolve(stored);
 		},
 		removeDocument: () => Promise.resolve({}),
 		...requests
