@@ -2,7 +2,7 @@ import { fetchWithAuth } from '../api/fetch-with-auth.ts';
 import { apiClient, thinking } from '../api/json.ts';
 import { path, query } from '../api/path.ts';
 import { detailOf } from '../api/refusal.ts';
-import { makeOnce } from '../organisation/make-once.ts';
+import { makeOnce } from '../make-once.ts';
 import { parseTime } from '../time.ts';
 import type { Contract, ContractDraft } from './contract.ts';
 

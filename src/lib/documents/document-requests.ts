@@ -2,15 +2,9 @@ import { uploadFile } from '../api/create-data.ts';
 import { apiClient, type RequestOptions } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
-import { ApiError, refusalText } from '../api/refusal.ts';
-import { makeOnce } from '../organisation/make-once.ts';
+import { refusalText, unlessMissing } from '../api/refusal.ts';
+import { makeOnce } from '../make-once.ts';
 import { titleOf, type Document, type DocumentFolder, type DocumentKind } from './document.ts';
-
-/** What has gone needn't be removed again: the answer to the first try may have got lost. */
-const unlessGone = (request: Promise<unknown>) =>
-	request.catch((failure) => {
-		if (!(failure instanceof ApiError && failure.status === 404)) throw failure;
-	});
 
 /** The backend's own words, else the status line of an answer that has none. */
 const wordsOr =
@@ -43,7 +37,7 @@ export const createDocumentFolder = makeOnce(
 );
 
 export const deleteDocumentFolder = (id: number) =>
-	unlessGone(
+	unlessMissing(
 		apiClient.delete(path`/api/v1/documents/folders/${id}`, {
 			failure: wordsOr('Failed to delete folder')
 		})
@@ -111,7 +105,7 @@ export const saveDocument = (
 	});
 
 export const removeDocument = (id: number, failure: string) =>
-	unlessGone(apiClient.delete(path`/api/v1/documents/${id}`, { failure }));
+	unlessMissing(apiClient.delete(path`/api/v1/documents/${id}`, { failure }));
 
 /** The backend turns the file into text, which takes it a while. */
 export const uploadDocument = (file: File, folderId: number | null, projectId: number | null) =>

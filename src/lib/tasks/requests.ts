@@ -1,7 +1,7 @@
 import { apiClient, type RequestOptions } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
-import { ApiError, refusalText } from '../api/refusal.ts';
+import { refusalText } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { refused, traced, withReason } from '../api/failures.ts';
 import { parseTime } from '../time.ts';
@@ -63,19 +63,6 @@ export const createTask = taskMaker((task: NewTask) =>
 );
 
 const missing = 'Task not found';
-
-/** Whether a request failed because somebody has deleted what it was about. */
-export const isMissing = (failure: unknown) =>
-	failure instanceof ApiError && failure.status === 404;
-
-/** For what is to be closed or deleted: gone is gone, whoever did it. */
-export async function unlessMissing<Answer>(request: Promise<Answer>): Promise<Answer | undefined> {
-	try {
-		return await request;
-	} catch (failure) {
-		if (!isMissing(failure)) throw failure;
-	}
-}
 
 function announce(doing: string, id: number) {
 	console.log(`${doing} task ${id}:`, authStore.token ? 'Token present' : 'No token');

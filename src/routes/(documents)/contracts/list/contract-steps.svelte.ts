@@ -1,5 +1,5 @@
 import { SvelteSet } from 'svelte/reactivity';
-import { ApiError, ConnectionError, messageOf } from '#lib/api/refusal.ts';
+import { ConnectionError, messageOf, isMissing } from '#lib/api/refusal.ts';
 import * as contractRequests from '#lib/documents/contract-requests.ts';
 import type { Contract } from '#lib/documents/contract.ts';
 import { download } from '#lib/download.ts';
@@ -72,7 +72,7 @@ export class ContractSteps {
 		} catch (error) {
 			this.#lookAfter(error);
 			// The answer to an earlier press got lost
-			if (!(error instanceof ApiError && error.status === 404))
+			if (!isMissing(error))
 				throw new Error(`Could not delete this contract. ${messageOf(error, AGAIN)}`, {
 					cause: error
 				});

@@ -91,13 +91,19 @@ export class OpenDocument {
 
 	async #send(text: string, how: 'by hand' | undefined, options: { keepalive: boolean }) {
 		const { title } = this;
+		const isRenamed = this.hasNewTitle;
 		// The text of the file may have taken the marker's place by now
 		const isMarker = isStillRead(text) && !this.text.isUnsaved;
-		const changes = isMarker ? { title } : { title, [this.#field]: text };
+		const changes = {
+			// An untouched one would take back what another tab has called it
+			...((isMarker || isRenamed) && { title }),
+			...(!isMarker && { [this.#field]: text })
+		};
 		const request = this.#requests.saveDocument(this.document.id, changes, options);
 		const saved = await logged('saving document', request);
 		// An answer without a title doesn't mean the old one
 		this.document = { ...this.document, title, ...saved };
+		if (!isRenamed && title === this.title) this.title = this.document.title ?? '';
 		if (how && title === this.title) this.renaming = false;
 	}
 

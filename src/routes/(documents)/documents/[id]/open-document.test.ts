@@ -24,7 +24,8 @@ function open(document: Document, requests = {}) {
 		fetchDocument,
 		saveDocument: (_, changes) => {
 			sent.push(changes);
-			return Promise.resolve({ ...stored, title: changes.title });
+			stored = { ...stored, ...changes };
+			return Promise.resolve(stored);
 		},
 		removeDocument: () => Promise.resolve({}),
 		...requests
@@ -64,6 +65,17 @@ test.each<[Partial<Document>, DocumentChanges]>([
 	expect(document.renaming).toBe(true);
 	await document.save();
 	expect(document.renaming).toBe(false);
+});
+
+test('a title that another tab has changed stays', async () => {
+	const document = open(record({}));
+	stored = record({ title: 'Renamed' });
+	document.text.type('new');
+	await wait(2000);
+	document.text.type('newer');
+	await wait(2000);
+	expect(sent).toEqual([{ content_markdown: 'new' }, { content_markdown: 'newer' }]);
+	expect(document.title).toBe('Renamed');
 });
 
 test('a file’s text arrives, and saves meanwhile carry the title alone', async () => {
