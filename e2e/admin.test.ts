@@ -134,6 +134,14 @@ test('another model answers from the next call on', async ({ app, person }) => {
 	await expect(app.getByRole('alert')).toContainText('Could not load the AI logs: Can');
 	await app.getByRole('button', { name: 'Try again' }).click();
 	await expect(app.getByText('3 calls, newest first')).toBeVisible();
+
+	await app
+		.getByRole('button', { name: `${model} · ollama` })
+		.first()
+		.click();
+	await app.getByLabel('System prompt override').fill('Be brief');
+	await app.reload();
+	await expect(app.getByLabel('System prompt override')).toHaveValue('Be brief');
 });
 
 test('live ops shows who is here and what is at work, until it is paused', async ({

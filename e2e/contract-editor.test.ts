@@ -61,8 +61,11 @@ test('what is written is safe, whether somebody leaves, reloads or has no networ
 	await app.unroute('**/versions');
 	await write(app, 'And milk.');
 	await press(app, 'Save');
-	await app.getByLabel('What changed? (optional)').fill('Extras');
-	await app.keyboard.press('Enter');
+	const note = app.getByLabel('What changed? (optional)');
+	await note.fill('Extras');
+	await app.reload();
+	await expect(note).toHaveValue('Extras');
+	await note.press('Enter');
 	await expect(app.getByText(/^Saved v\d+$/)).toBeVisible();
 	await press(app, 'History');
 	await expect(app.getByRole('dialog')).toContainText('Extras');

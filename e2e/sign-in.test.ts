@@ -25,6 +25,9 @@ test.describe('an expired token', () => {
 
 test('an address without a page says so after the sign-in', async ({ page, person }) => {
 	await page.goto('/taks?view=all');
+	await page.getByLabel('Username').fill('half a na');
+	await page.reload();
+	await expect(page.getByLabel('Username')).toHaveValue('half a na');
 	await logIn(page, person);
 	await expect(page.getByText('Oops! We couldn’t find that page.')).toBeVisible();
 	await expect(page).toHaveURL('/taks?view=all');

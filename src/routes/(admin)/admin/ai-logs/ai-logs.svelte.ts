@@ -2,14 +2,18 @@ import * as aiLogRequests from '#lib/admin/ai-logs.ts';
 import type { AiCallLog, AiLogFilters, AiLogReplayRequest } from '#lib/admin/ai-logs.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { messageOf } from '#lib/message-of.ts';
+import type { UnsentForm } from '#lib/unsent-form.svelte.ts';
 
 type Requests = Pick<typeof aiLogRequests, 'listAiCalls' | 'fetchAiCall' | 'replayAiCall'>;
 
 type ReplayFields = Omit<AiLogReplayRequest, 'processing_location'> & {
 	processing_location: 'local' | 'cloud' | '';
+	/** The call that they belong to, or 0 */
+	call: number;
 };
 
-const unchanged = (systemPrompt = ''): ReplayFields => ({
+export const unchanged = (call = 0, systemPrompt = ''): ReplayFields => ({
+	call,
 	model: '',
 	processing_location: '',
 	temperature: 0.7,
@@ -25,7 +29,6 @@ export class AiLogs {
 		provider: '',
 		outcome: 'all'
 	});
-	fields = $state(unchanged());
 	/** The call that was asked for last, open or not */
 	wantedId = $state<number>();
 	readonly list;
@@ -33,8 +36,13 @@ export class AiLogs {
 	readonly entry;
 	/** What the replay of the open call said */
 	readonly replayed;
+	readonly #form: Pick<UnsentForm<ReplayFields>, 'fields' | 'edit'>;
 
-	constructor(requests: Requests = aiLogRequests) {
+	constructor(
+		form: Pick<UnsentForm<ReplayFields>, 'fields' | 'edit'>,
+		requests: Requests = aiLogRequests
+	) {
+		this.#form = form;
 		this.list = new Latest(requests.listAiCalls);
 		this.entry = new Latest<AiCallLog | null, [number]>(requests.fetchAiCall, null);
 		this.replayed = new Latest(async (id: number, changes: AiLogReplayRequest) => {
@@ -42,6 +50,10 @@ export class AiLogs {
 			if (!success) throw new Error(error || 'Replay failed');
 			return response ?? '';
 		}, '');
+	}
+
+	get fields() {
+		return this.#form.fields;
 	}
 
 	load = () => {
@@ -54,7 +66,7 @@ export class AiLogs {
 		this.wantedId = id;
 		if (!(await this.entry.load(id))) return;
 		this.replayed.cancel('');
-		this.fields = unchanged(this.entry.data!.system_prompt ?? '');
+		this.#form.edit(unchanged(id, this.entry.data!.system_prompt ?? ''));
 	}
 
 	reopen = async () => {
@@ -77,13 +89,5 @@ export class AiLogs {
 	get replayError() {
 		const { error } = this.replayed;
 		return error ? messageOf(error, 'Replay failed') : '';
-	}
-
-	/** Whether a reload would cost something */
-	get isTrying() {
-		const { data } = this.entry;
-		const isTyped =
-			!!data && JSON.stringify(this.fields) !== JSON.stringify(unchanged(data.system_prompt ?? ''));
-		return this.replayed.loading || isTyped;
 	}
 }
