@@ -115,4 +115,12 @@ test('no part of the analytics waits for another, nor hides it', async ({ app })
 	await app.getByRole('button', { name: 'Try again' }).click();
 	await expect(figures).toBeVisible();
 	await expect(app.getByText('days streak')).toBeVisible();
+
+	await app.route('**/api/v1/**', (route) => route.abort());
+	await app.reload();
+	await expect(app.getByRole('alert')).toHaveCount(3);
+	await app.unrouteAll();
+	await app.evaluate(() => window.dispatchEvent(new Event('online')));
+	await expect(figures).toBeVisible();
+	await expect(app.getByRole('alert')).toHaveCount(0);
 });

@@ -51,9 +51,11 @@ test('a rule of one’s own is written, kept through failures, switched off and 
 	answer.resolve();
 	await expect(dialog.getByRole('alert')).toBeVisible();
 	await app.unrouteAll();
+	await dialog.getByLabel('Summary').fill('Ask before paying anything.');
 	await save.click();
 	await expect(main.getByText('“Invoices” saved.')).toBeVisible();
 	await expect(recipe(app, 'Invoices')).toHaveCount(1);
+	await expect(recipe(app, 'Invoices')).toContainText('Ask before paying anything.');
 	await expect(recipe(app, 'Invoices')).toContainText('fakturamva');
 
 	await recipe(app, 'Invoices').evaluate((row) => row.scrollIntoView({ block: 'center' }));
@@ -111,6 +113,11 @@ test('an agent’s rule is in force once it is approved', async ({ app }) => {
 	await app.reload();
 	await expect(main.getByRole('alert')).toContainText('Your recipes below are unaffected.');
 	await expect(recipe(app, 'Weekly report')).toBeVisible();
+
+	await app.unrouteAll();
+	await app.route('**/api/v1/recipes?*', () => {});
+	await app.reload();
+	await expect(waiting).toContainText('3 to review');
 });
 
 test('what was tidied up can be read and taken back', async ({ app, person, browser }) => {

@@ -53,7 +53,11 @@ export const documentRecord = ({
 /** A document as lists show it, with no more of its text than a line. */
 export function documentSummary(document: DocumentRow): Document {
 	const { content_markdown: _markdown, content: _content, ...record } = documentRecord(document);
-	return { ...record, current_markdown: textOf(document).slice(0, 200) };
+	return {
+		...record,
+		type: document.document_type,
+		current_markdown: textOf(document).slice(0, 200)
+	};
 }
 
 export const seesDocument = (person: Person, document: DocumentRow): boolean =>

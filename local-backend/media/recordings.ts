@@ -3,6 +3,7 @@ import type { MeetingMedia, PlaybackSource } from '../../src/lib/meetings/meetin
 import type { TrackManifest } from '../../src/lib/meetings/track-manifest.ts';
 import type { Signed } from '../accounts/sessions.ts';
 import { Tickets } from '../accounts/tickets.ts';
+import { mayReview } from '../admin/reviews/access.ts';
 import { answerFile } from '../answer-file.ts';
 import { maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';
 import { refuse } from '../request.ts';
@@ -77,14 +78,17 @@ export function manifestFor(
 	};
 }
 
-/** The media of the path, for whoever its token names, as long as they may see the meeting. */
-function admitted(c: Context): MediaRow {
+const mayListen: typeof maySee = (person, meeting) =>
+	maySee(person, meeting) || mayReview(person, meeting);
+
+/** The media of the path, for whoever its token names, as long as they have the right to it. */
+function admitted(c: Context, mayHave = mayListen): MediaRow {
 	const pass = passes.valid(c.req.query('token') ?? '');
 	const media = mediaWithUuid(c.req.param('uuid') ?? '');
 	const person = people.get(pass?.person_id ?? 0);
 	const meeting = meetingTable.get(media?.meeting_id ?? 0);
 	const isAllowed =
-		media && meeting && person && pass?.media_id === media.id && maySee(person, meeting);
+		media && meeting && person && pass?.media_id === media.id && mayHave(person, meeting);
 	return isAllowed ? media : refuse(403, 'This address has expired');
 }
 
@@ -104,6 +108,6 @@ recordings.get(`${address}/${FILE}`, (c) => {
 });
 
 recordings.get(`${address}/tracks/:number`, (c) => {
-	const track = admitted(c).tracks[Number(c.req.param('number')) - 1];
+	const track = admitted(c, maySee).tracks[Number(c.req.param('number')) - 1];
 	return answerFile(c, track?.file ?? refuse(404, 'No such track'));
 });

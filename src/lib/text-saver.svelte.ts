@@ -24,7 +24,8 @@ type Options<How> = {
 
 type Kept = {
 	text: string;
-	/** What this tab loaded or sent, so that it may be stored */ known: string[];
+	/** What this text may replace: what its tab loaded or sent */
+	known: string[];
 };
 
 /** Of so many tries without an answer the last ones may have arrived. */
@@ -40,7 +41,7 @@ export class TextSaver<How = never> {
 	/** What the backend holds, as far as this tab knows */
 	saved = $state.raw('');
 	#sent?: string;
-	/** Sent since the last save that was answered */
+	/** Sent since the last save that was answered, perhaps by the page before a reload */
 	#tried: string[] = [];
 	#running?: Promise<boolean>;
 	#next?: Promise<boolean>;
@@ -74,6 +75,7 @@ export class TextSaver<How = never> {
 		this.replace(stored);
 		if (!kept || kept.text === stored) return;
 		this.text = kept.text;
+		this.#tried = kept.known;
 		this.#waitsForWord = !kept.known.includes(stored);
 		this.#keep();
 		if (this.#waitsForWord) this.saving.fail(CHANGED_ELSEWHERE);
@@ -169,7 +171,7 @@ export class TextSaver<How = never> {
 		this.saving.start();
 		this.#keep();
 		try {
-			const keepalive = new Blob([text]).size < MAX_PARTING_BYTES;
+			const keepalive = new Blob([JSON.stringify(text)]).size < MAX_PARTING_BYTES;
 			await this.#options.send(text, how, { keepalive });
 			if (turn === this.#replaced) {
 				this.saved = text;
@@ -189,11 +191,10 @@ export class TextSaver<How = never> {
 	#keep() {
 		const { text, saved } = this;
 		const isOnItsWay = this.#sent !== undefined;
+		// Also after a second reload, a text of somebody else's is no known one
+		const known = this.#waitsForWord ? this.#tried : [saved, ...this.#tried];
 		if (this.isUnsaved || isOnItsWay)
-			session.set(
-				this.#place,
-				JSON.stringify({ text, known: [saved, ...this.#tried] } satisfies Kept)
-			);
+			session.set(this.#place, JSON.stringify({ text, known } satisfies Kept));
 		else session.remove(this.#place);
 		if (isOnItsWay || (this.isUnsaved && !this.#hasLeft))
 			this.#release ??= holdReload('typed text');

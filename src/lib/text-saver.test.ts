@@ -33,6 +33,14 @@ function open(stored: string, options = {}) {
 	return saver;
 }
 
+/** Opens it anew; the page before sends nothing any more. */
+function reload(before: TextSaver<string>, stored: string) {
+	const kept = { ...sessionStorage };
+	before.drop();
+	Object.assign(sessionStorage, kept);
+	return open(stored);
+}
+
 const texts = () => sent.map(({ text }) => text);
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const closeTab = () => window.dispatchEvent(new Event('pagehide'));
@@ -122,18 +130,21 @@ test.each<[string, stored: string, isRefused: boolean]>([
 	void before.save();
 	await sent[0]!.answer(false);
 	before.type('abc');
-	const after = open(stored);
+	const after = reload(before, stored);
 	expect([after.text, after.saving.error]).toEqual([
 		'abc',
 		isRefused ? CHANGED_ELSEWHERE : undefined
 	]);
 	after.type('abcd');
-	before.drop();
 	await wait(5000);
 	expect(texts().slice(1)).toEqual(isRefused ? [] : ['abcd']);
 	if (!isRefused) return;
 	expect(await after.settle()).toBe(false);
-	void after.save();
+	// A second reload gives no leave to replace it either
+	const again = reload(after, stored);
+	await wait(5000);
+	expect([again.saving.error, texts().slice(1)]).toEqual([CHANGED_ELSEWHERE, []]);
+	void again.save();
 	expect(texts().slice(1)).toEqual(['abcd']);
 });
 

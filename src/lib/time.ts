@@ -8,6 +8,8 @@ export function parseTime(text: string | null | undefined): Date | null {
 }
 
 const styles = {
+	/** 3/5/2026, or as it is written where the reader is */
+	numbers: {},
 	/** 5 Mar */
 	day: { day: 'numeric', month: 'short' },
 	/** 5 Mar 2026 */

@@ -2,7 +2,7 @@ import { refused } from '../api/failures.ts';
 import { apiClient, thinking } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
-import { ApiError } from '../api/refusal.ts';
+import { isMissing } from '../api/refusal.ts';
 
 /** A call as the list has it */
 export type AiCall = {
@@ -58,7 +58,7 @@ export async function listAiCalls(filters: AiLogFilters): Promise<AiCall[]> {
 	try {
 		return listIn(await apiClient.get(`/api/v1/admin/ai-logs${wanted}`, { failure }), 'items');
 	} catch (error) {
-		if (error instanceof ApiError && error.status === 404) return [];
+		if (isMissing(error)) return [];
 		throw error;
 	}
 }

@@ -4,7 +4,7 @@ export { messageOf } from '../message-of.ts';
 export function refusalText(body: unknown): string | undefined {
 	if (!body || typeof body !== 'object') return;
 	const { detail, message } = body as { detail?: unknown; message?: unknown };
-	const words = detail ?? message;
+	const words = detail || message;
 	if (typeof words === 'string') return words || undefined;
 	if (!Array.isArray(words)) return;
 	const texts = words.map((entry) => (typeof entry === 'string' ? entry : entry?.msg));
@@ -21,6 +21,19 @@ export class ApiError extends Error {
 		super(message);
 		this.status = status;
 		this.body = body;
+	}
+}
+
+/** Whether a request was refused because what it was about is gone, or never was. */
+export const isMissing = (failure: unknown) =>
+	failure instanceof ApiError && failure.status === 404;
+
+/** For what is to be closed or deleted: gone is gone, whoever did it. */
+export async function unlessMissing<Answer>(request: Promise<Answer>): Promise<Answer | undefined> {
+	try {
+		return await request;
+	} catch (failure) {
+		if (!isMissing(failure)) throw failure;
 	}
 }
 

@@ -2,6 +2,8 @@ import { fetchWithAuth } from '../api/fetch-with-auth.ts';
 import { apiClient, thinking } from '../api/json.ts';
 import { path, query } from '../api/path.ts';
 import { detailOf } from '../api/refusal.ts';
+import { makeOnce } from '../make-once.ts';
+import { parseTime } from '../time.ts';
 import type { Contract, ContractDraft } from './contract.ts';
 
 type Options = {
@@ -47,8 +49,21 @@ export function uploadContract(file: File, title: string, contractType: string) 
 export type NewContract = Pick<Contract, 'title' | 'contract_type'> &
 	Partial<Pick<Contract, 'content_markdown' | 'key_terms' | 'notes' | 'parties' | 'meeting_id'>>;
 
-export const createContract = (contract: NewContract) =>
-	apiClient.post<Contract>('/api/v1/contracts', contract);
+/** An older contract may have come of the same words. */
+const RECENT_MS = 3600_000;
+
+export const createContract = makeOnce(
+	'contract',
+	(contract: NewContract) => apiClient.post<Contract>('/api/v1/contracts', contract),
+	async ({ contract_type, notes }) => {
+		const { contracts } = await listContracts({ contract_type, is_archived: false });
+		const from = Date.now() - RECENT_MS;
+		// Its title and text may be worded anew by each draft
+		return contracts.find(
+			(contract) => contract.notes === notes && Number(parseTime(contract.created_at)) > from
+		);
+	}
+);
 
 export async function downloadContractPdf(id: number): Promise<Blob> {
 	const response = await fetchWithAuth(path`/api/v1/contracts/${id}/pdf`);

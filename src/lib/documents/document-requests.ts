@@ -2,14 +2,9 @@ import { uploadFile } from '../api/create-data.ts';
 import { apiClient, type RequestOptions } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
-import { ApiError, refusalText } from '../api/refusal.ts';
-import type { Document, DocumentFolder, DocumentKind } from './document.ts';
-
-/** What has gone needn't be removed again: the answer to the first try may have got lost. */
-const unlessGone = (request: Promise<unknown>) =>
-	request.catch((failure) => {
-		if (!(failure instanceof ApiError && failure.status === 404)) throw failure;
-	});
+import { refusalText, unlessMissing } from '../api/refusal.ts';
+import { makeOnce } from '../make-once.ts';
+import { titleOf, type Document, type DocumentFolder, type DocumentKind } from './document.ts';
 
 /** The backend's own words, else the status line of an answer that has none. */
 const wordsOr =
@@ -29,13 +24,20 @@ export async function fetchDocumentFolders(
 	return listIn(answer, 'folders');
 }
 
-export const createDocumentFolder = (folder: Pick<DocumentFolder, 'name' | 'parent_id'>) =>
-	apiClient.post<DocumentFolder>(`/api/v1/documents/folders${query(folder)}`, null, {
-		failure: wordsOr('Failed to create folder')
-	});
+export const createDocumentFolder = makeOnce(
+	'document_folder',
+	(folder: Pick<DocumentFolder, 'name' | 'parent_id'>) =>
+		apiClient.post<DocumentFolder>(`/api/v1/documents/folders${query(folder)}`, null, {
+			failure: wordsOr('Failed to create folder')
+		}),
+	async (wanted) =>
+		(await fetchDocumentFolders()).find(
+			({ name, parent_id }) => name === wanted.name && parent_id === wanted.parent_id
+		)
+);
 
 export const deleteDocumentFolder = (id: number) =>
-	unlessGone(
+	unlessMissing(
 		apiClient.delete(path`/api/v1/documents/folders/${id}`, {
 			failure: wordsOr('Failed to delete folder')
 		})
@@ -54,12 +56,30 @@ export async function fetchDocuments(folderId: number | null): Promise<Document[
 	return listIn(answer, 'documents');
 }
 
-export const createDocument = (document: {
+type NewDocument = {
 	document_type: DocumentKind;
 	folder_id: number | null;
 	project_id: number | null;
-}) =>
-	apiClient.post<Document>('/api/v1/documents', document, { failure: 'Failed to create document' });
+};
+
+const isUntouched = (document: Document) =>
+	titleOf(document) === 'Untitled' &&
+	!(document.current_markdown || document.content_markdown || document.content);
+
+export const createDocument = makeOnce(
+	'document',
+	(document: NewDocument) =>
+		apiClient.post<Document>('/api/v1/documents', document, {
+			failure: 'Failed to create document'
+		}),
+	async ({ document_type, folder_id, project_id }) =>
+		(await fetchDocuments(folder_id)).find(
+			(document) =>
+				isUntouched(document) &&
+				document.project_id === project_id &&
+				(document.type ?? document.document_type) === document_type
+		)
+);
 
 export const fetchDocument = (id: number | string, failure: RequestOptions['failure']) =>
 	apiClient.get<Document>(path`/api/v1/documents/${id}`, { failure });
@@ -85,7 +105,7 @@ export const saveDocument = (
 	});
 
 export const removeDocument = (id: number, failure: string) =>
-	unlessGone(apiClient.delete(path`/api/v1/documents/${id}`, { failure }));
+	unlessMissing(apiClient.delete(path`/api/v1/documents/${id}`, { failure }));
 
 /** The backend turns the file into text, which takes it a while. */
 export const uploadDocument = (file: File, folderId: number | null, projectId: number | null) =>

@@ -1,8 +1,8 @@
+import { unlessMissing } from '../api/refusal.ts';
 import { apiClient } from '../api/json.ts';
 import { path } from '../api/path.ts';
 import type { ActionPoint } from './action-point.ts';
 import { firstPresent, firstText, toRecord } from './loose-record.ts';
-import { unlessGone } from './meeting-requests.ts';
 import { artifactProvenance, informative, type AiProvenance } from './provenance.ts';
 
 type PointId = NonNullable<ActionPoint['id']>;
@@ -63,7 +63,7 @@ export const changeActionPoint = (
 	});
 
 export const deleteActionPoint = (meetingId: string, id: PointId) =>
-	unlessGone(apiClient.delete(path`/api/v1/meetings/${meetingId}/action-items/${id}`));
+	unlessMissing(apiClient.delete(path`/api/v1/meetings/${meetingId}/action-items/${id}`));
 
 export const createTaskFrom = (meetingId: string, id: PointId) =>
 	apiClient.post<{ status?: 'exists' | (string & {}) }>(

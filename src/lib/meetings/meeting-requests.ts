@@ -1,15 +1,9 @@
 import { apiClient, deleteJson, getJson } from '../api/json.ts';
 import { path } from '../api/path.ts';
-import { ApiError, refusalText } from '../api/refusal.ts';
+import { refusalText } from '../api/refusal.ts';
 import type { Meeting } from './meeting.ts';
 
 export const getMeeting = (id: number | string) => getJson<Meeting>(path`/api/v1/meetings/${id}`);
-
-/** What has gone needn't be deleted again: the answer to the first try may have got lost. */
-export const unlessGone = (request: Promise<unknown>) =>
-	request.catch((failure) => {
-		if (!(failure instanceof ApiError && failure.status === 404)) throw failure;
-	});
 
 /** Takes a meeting out of the person's own lists; everybody else keeps it. */
 export async function hideMeetingForMe(id: number | string): Promise<void> {

@@ -1,4 +1,4 @@
-import { ApiError, messageOf } from '../api/refusal.ts';
+import { messageOf, isMissing } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { Latest } from '../latest.svelte.ts';
 import { OptimisticList } from '../optimistic.svelte.ts';
@@ -7,8 +7,6 @@ import type { Contact, ContactInput, ContactLink } from './contact.ts';
 import { makeOnce } from '../make-once.ts';
 
 const nothingToSave = async () => {};
-
-const isGone = (failure: unknown) => failure instanceof ApiError && failure.status === 404;
 
 /** The kinds of work, of which each may fail on its own */
 type Work = 'list' | 'selection' | 'change';
@@ -101,7 +99,7 @@ export class ContactsStore {
 		const request = async () => {
 			// Whoever is gone already was deleted by a try whose answer got lost, or elsewhere
 			await this.#requests.deleteContact(id).catch((failure) => {
-				if (!isGone(failure)) throw failure;
+				if (!isMissing(failure)) throw failure;
 			});
 			return true;
 		};

@@ -3,7 +3,7 @@ import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
 import { refused, traced } from '../api/failures.ts';
 import type { Project, ProjectAccess, ProjectRole } from './project.ts';
-import { explained } from './with-reason.ts';
+import { explained } from '../api/failures.ts';
 
 export async function listProjects(withArchived = false): Promise<Project[]> {
 	const wanted = query({ include_archived: withArchived || undefined });

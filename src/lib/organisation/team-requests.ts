@@ -11,7 +11,7 @@ import type {
 	TeamRole,
 	TeamRoster
 } from './team.ts';
-import { explained } from './with-reason.ts';
+import { explained } from '../api/failures.ts';
 
 const missing = 'Team not found';
 /** For 5 MB over a slow line; what waits for a logo mustn't wait for ever */

@@ -1,9 +1,9 @@
 import { apiClient, type RequestOptions } from '../api/json.ts';
 import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
-import { ApiError, refusalText } from '../api/refusal.ts';
+import { refusalText } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { refused, traced } from '../api/failures.ts';
+import { refused, traced, withReason } from '../api/failures.ts';
 import { parseTime } from '../time.ts';
 import { makeOnce } from '../make-once.ts';
 import type { Task, TaskPriority } from './task.ts';
@@ -58,25 +58,11 @@ export const taskMaker = <Wish extends Pick<Task, 'title'> & Partial<Task>>(
 
 export const createTask = taskMaker((task: NewTask) =>
 	apiClient.post<Task>('/api/v1/tasks/', task, {
-		failure: (_, { body }) =>
-			['Failed to create task', refusalText(body)].filter(Boolean).join(': ')
+		failure: (_, { body }) => withReason('Failed to create task', body)
 	})
 );
 
 const missing = 'Task not found';
-
-/** Whether a request failed because somebody has deleted what it was about. */
-export const isMissing = (failure: unknown) =>
-	failure instanceof ApiError && failure.status === 404;
-
-/** For what is to be closed or deleted: gone is gone, whoever did it. */
-export async function unlessMissing<Answer>(request: Promise<Answer>): Promise<Answer | undefined> {
-	try {
-		return await request;
-	} catch (failure) {
-		if (!isMissing(failure)) throw failure;
-	}
-}
 
 function announce(doing: string, id: number) {
 	console.log(`${doing} task ${id}:`, authStore.token ? 'Token present' : 'No token');

@@ -19,7 +19,7 @@ export class DocumentLibrary {
 	readonly path = $derived.by(() => pathTo(this.folder, this.folders.data ?? []));
 	/** The folders inside it */
 	readonly inside = $derived.by(() =>
-		(this.folders.data ?? []).filter(({ parent_id }) => parent_id === this.folder)
+		(this.folders.data ?? []).filter(({ parent_id }) => (parent_id ?? null) === this.folder)
 	);
 
 	constructor(requests = documentRequests) {

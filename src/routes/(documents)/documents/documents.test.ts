@@ -155,3 +155,20 @@ test('no folder has several spellings, and reasons stand in one line', async () 
 	fetched.mockResolvedValueOnce(json({ detail: [{ msg: 'a' }, {}, { msg: 'b' }] }, 422));
 	await expect(documentRequests.saveDocument(5, {}, {})).rejects.toThrow(/^a, b$/);
 });
+
+const note = { document_type: 'note', folder_id: 3, project_id: null } as const;
+const made = record({ type: 'note', title: 'Untitled', project_id: null });
+
+test.each<[string, Document[], posts: number]>([
+	['was made', [record({ ...made, id: 11, current_markdown: 'Full' }), made], 1],
+	['wasn’t made', [record({ ...made, title: 'Mine' })], 2]
+])('a document whose answer got lost %s', async (_, found, posts) => {
+	let sent = 0;
+	vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, { method } = {}) => {
+		if (method !== 'POST') return json({ documents: found });
+		if (++sent === 1) throw new TypeError('Failed to fetch');
+		return json(made);
+	});
+	await expect(documentRequests.createDocument(note)).rejects.toThrow();
+	expect([(await documentRequests.createDocument(note)).id, sent]).toEqual([12, posts]);
+});

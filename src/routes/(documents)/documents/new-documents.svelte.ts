@@ -95,12 +95,12 @@ export class NewDocuments {
 			const isWaitedFor = this.#dialog === way;
 			if (isWaitedFor) this.close();
 			if (isWaitedFor && id) this.#open(id);
-			else void this.#library.documents.load();
+			else void this.#library.load();
 		} catch (error) {
 			const text = because(failure, error);
 			work.fail(text);
 			// Only the answer may have got lost
-			void this.#library.documents.load();
+			void this.#library.load();
 			if (this.#dialog !== way) toastStore.add(text, 'error');
 		}
 	}

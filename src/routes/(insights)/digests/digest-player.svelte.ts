@@ -105,7 +105,11 @@ export class DigestPlayer {
 		});
 		on('timeupdate', () => (this.position = sound.currentTime));
 		on('play', () => (this.playing = true));
-		on('pause', () => (this.playing = false));
+		on('pause', () => {
+			// Nobody waits for it any more
+			clearTimeout(silence);
+			this.playing = false;
+		});
 		on('ended', () => {
 			this.playing = false;
 			this.position = this.duration;

@@ -109,7 +109,10 @@ test('sound that breaks off or never comes has failed', () => {
 	sounds[0]!.tell('error');
 	expect(player).toMatchObject({ playing: false, failed: true });
 	player.toggle(monday);
+	player.toggle(monday);
+	vi.advanceTimersByTime(20_000);
 	expect(player.failed).toBe(false);
+	player.toggle(monday);
 	vi.advanceTimersByTime(20_000);
 	expect(player).toMatchObject({ playing: false, failed: true });
 });

@@ -4,7 +4,7 @@ import {
 	isRuleTransaction,
 	type AgentTransaction
 } from '#lib/agents/transactions.ts';
-import { ApiError, messageOf } from '#lib/api/refusal.ts';
+import { messageOf, isMissing } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { StepReport } from '#lib/ui/step-report.svelte.ts';
 import { Visit } from '#lib/visit.ts';
@@ -84,7 +84,7 @@ export class RecipeBook {
 			await this.#requests.deleteRecipe(id);
 		} catch (error) {
 			// The answer to an earlier press got lost
-			if (!(error instanceof ApiError && error.status === 404))
+			if (!isMissing(error))
 				throw new Error(messageOf(error, 'Could not delete the recipe.'), { cause: error });
 		}
 		this.recipes.data = this.recipes.data?.filter((recipe) => recipe.id !== id);

@@ -2,7 +2,7 @@ import { apiClient } from '#lib/api/json.ts';
 import { listIn } from '#lib/api/list.ts';
 import { path, query } from '#lib/api/path.ts';
 import type { Project, ProjectInput } from '#lib/organisation/project.ts';
-import { withReason } from '#lib/organisation/with-reason.ts';
+import { withReason } from '#lib/api/failures.ts';
 
 type Wanted = { status?: string; include_archived?: boolean };
 

@@ -1,6 +1,6 @@
 import { apiClient } from '#lib/api/json.ts';
 import { path } from '#lib/api/path.ts';
-import { ApiError } from '#lib/api/refusal.ts';
+import { isMissing } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { Reminder } from '#lib/tasks/dashboard.ts';
 import { parseTime } from '#lib/time.ts';
@@ -75,7 +75,7 @@ export class Reminders {
 	/** Says so wherever somebody is by then. One that is gone already needs nothing more. */
 	#fail(action: 'snooze' | 'dismiss', reminder: Reminder, error: unknown) {
 		if (this.#userId !== authStore.userId) return;
-		if (error instanceof ApiError && error.status === 404) return this.#remove(reminder);
+		if (isMissing(error)) return this.#remove(reminder);
 		console.error(`Failed to ${action} reminder:`, error);
 		toastStore.add(`Could not ${action} “${reminder.message}”.`, 'error');
 	}

@@ -1,7 +1,7 @@
 import { apiClient, statusLine } from '#lib/api/json.ts';
 import { listIn } from '#lib/api/list.ts';
 import { path, query } from '#lib/api/path.ts';
-import { ApiError, messageOf } from '#lib/api/refusal.ts';
+import { messageOf, isMissing } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import type { Signal, SignalBatch, SignalVerdict } from '#lib/tasks/signal.ts';
@@ -52,7 +52,7 @@ export class SignalStore {
 		if (await this.#loaded.load(domain)) return this.#show(this.#loaded.data!);
 		const { error } = this.#loaded;
 		if (!error) return;
-		if (error instanceof ApiError && error.status === 404) {
+		if (isMissing(error)) {
 			this.featureDisabled = true;
 			this.batches = [];
 		} else this.#fail(error, 'Failed to load signals');
@@ -135,7 +135,7 @@ export class SignalStore {
 			if (signInId !== authStore.signInId) return null;
 			this.validating = false;
 			// It waits for nobody any more: rated elsewhere, or by a try whose answer got lost
-			if (failure instanceof ApiError && failure.status === 404) return {};
+			if (isMissing(failure)) return {};
 			this.#fail(failure, fallback);
 			return null;
 		}

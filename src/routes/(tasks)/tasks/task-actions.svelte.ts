@@ -1,6 +1,6 @@
 import { putToBackend } from '#lib/api/named.ts';
 import { path } from '#lib/api/path.ts';
-import { messageOf } from '#lib/api/refusal.ts';
+import { messageOf, unlessMissing } from '#lib/api/refusal.ts';
 import type { OptimisticList } from '#lib/optimistic.svelte.ts';
 import {
 	assignTask,
@@ -10,7 +10,6 @@ import {
 	toggleTaskCompleted,
 	toggleTaskFlagged,
 	toggleTo,
-	unlessMissing,
 	updateTaskPriority
 } from '#lib/tasks/requests.ts';
 import type { Task, TaskPriority } from '#lib/tasks/task.ts';

@@ -1,6 +1,6 @@
 import { apiClient, thinking, type RequestOptions } from '#lib/api/json.ts';
 import { path, query } from '#lib/api/path.ts';
-import { ApiError } from '#lib/api/refusal.ts';
+import { isMissing } from '#lib/api/refusal.ts';
 import type {
 	FundImportCommit,
 	FundImportPreview,
@@ -28,7 +28,7 @@ export async function fetchCurrentFund(
 	try {
 		return await apiClient.get(address, reasonOr('Could not load the opportunity fund.'));
 	} catch (error) {
-		if (error instanceof ApiError && error.status === 404) return null;
+		if (isMissing(error)) return null;
 		throw error;
 	}
 }

@@ -10,7 +10,7 @@ export class ContractList {
 	type = $state('');
 	status = $state('');
 	page = $state(1);
-	/** How many match; it stays while the next page is on its way */
+	/** How many match, once that is known; it stays while the next page is on its way */
 	total = $state<number>();
 	readonly meetings: MeetingLabels;
 	readonly #answer;
@@ -67,7 +67,10 @@ export class ContractList {
 	};
 
 	/** With the filters as they stand now */
-	find = () => this.goTo(1);
+	find = () => {
+		this.total = undefined;
+		return this.goTo(1);
+	};
 
 	choose = (archived: boolean) => {
 		this.archived = archived;

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Contract } from '#lib/documents/contract.ts';
+import { dateText } from '#lib/documents/date-text.ts';
 import { deferred } from '#lib/testing.ts';
 import { ContractList } from './contract-list.svelte.ts';
-import { createdOn, statusPill, typeLook } from './contract-look.ts';
+import { statusPill, typeLook } from './contract-look.ts';
 import { MeetingLabels } from './meeting-labels.svelte.ts';
 import { pageCount, pagesNear } from './pages.ts';
 
@@ -27,8 +28,8 @@ test('what the client has no word for is shown in the backend’s', () => {
 	expect(typeLook('nda').label).toBe('NDA');
 	expect(typeLook('letter_of_intent').label).toBe('Letter of intent');
 	expect(typeLook(undefined).label).toBe('');
-	expect(createdOn('2026-03-05T10:00:00')).toBe('Mar 5, 2026');
-	expect(createdOn(undefined)).toBe('');
+	expect(dateText('2026-03-05T10:00:00')).toBe('Mar 5, 2026');
+	expect(dateText(undefined)).toBe('');
 });
 
 const contract = (id: number, more: Partial<Contract> = {}) =>

@@ -1,6 +1,5 @@
 import FileText from '@lucide/svelte/icons/file-text';
 import { CONTRACT_TYPES } from '#lib/documents/contract-types.ts';
-import { parseTime } from '#lib/time.ts';
 import type { Pill } from '#lib/ui/status-pills.ts';
 
 const pills: Record<string, Pill> = {
@@ -37,10 +36,3 @@ export function typeLook(type?: string | null) {
 	const known = CONTRACT_TYPES.find(({ id }) => id === type);
 	return known ?? { label: derived(type ?? ''), icon: FileText };
 }
-
-export const createdOn = (time?: string | null): string =>
-	parseTime(time)?.toLocaleDateString('en-US', {
-		month: 'short',
-		day: 'numeric',
-		year: 'numeric'
-	}) ?? '';

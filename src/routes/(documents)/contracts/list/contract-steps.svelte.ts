@@ -1,5 +1,5 @@
 import { SvelteSet } from 'svelte/reactivity';
-import { ApiError, messageOf } from '#lib/api/refusal.ts';
+import { ConnectionError, messageOf, isMissing } from '#lib/api/refusal.ts';
 import * as contractRequests from '#lib/documents/contract-requests.ts';
 import type { Contract } from '#lib/documents/contract.ts';
 import { download } from '#lib/download.ts';
@@ -47,6 +47,7 @@ export class ContractSteps {
 			await this.#requests.updateContract(id, { is_archived: false });
 			this.#reload();
 		} catch (error) {
+			this.#lookAfter(error);
 			this.error = `Could not unarchive that contract. ${messageOf(error, AGAIN)}`;
 		}
 	};
@@ -56,6 +57,7 @@ export class ContractSteps {
 		try {
 			await this.#requests.archiveContract(id);
 		} catch (error) {
+			this.#lookAfter(error);
 			throw new Error(`Could not archive this contract. ${messageOf(error, AGAIN)}`, {
 				cause: error
 			});
@@ -68,12 +70,18 @@ export class ContractSteps {
 		try {
 			await this.#requests.deleteContractPermanently(id);
 		} catch (error) {
+			this.#lookAfter(error);
 			// The answer to an earlier press got lost
-			if (!(error instanceof ApiError && error.status === 404))
+			if (!isMissing(error))
 				throw new Error(`Could not delete this contract. ${messageOf(error, AGAIN)}`, {
 					cause: error
 				});
 		}
 		this.#reload();
 	};
+
+	/** Only the answer may have got lost, and then the list is out of date. */
+	#lookAfter(error: unknown) {
+		if (error instanceof ConnectionError) this.#reload();
+	}
 }

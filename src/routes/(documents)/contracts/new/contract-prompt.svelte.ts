@@ -1,6 +1,7 @@
 import * as contractRequests from '#lib/documents/contract-requests.ts';
 import type { Contract } from '#lib/documents/contract.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
+import type { Visit } from '#lib/visit.ts';
 import { draftedContract } from './drafted-contract.ts';
 import { tellMissedFailure } from './missed-failure.ts';
 import { pickTemplateDepth, type Depth } from './template-depth.ts';
@@ -14,9 +15,11 @@ export class ContractPrompt {
 	#meetingId?: number;
 	/** The contract that the next ones are copied from; a draft waits for it */
 	#source?: Promise<Contract | undefined>;
+	readonly #visit: Visit;
 	readonly #onmade: (id: number) => void;
 
-	constructor(onmade: (id: number) => void) {
+	constructor(visit: Visit, onmade: (id: number) => void) {
+		this.#visit = visit;
 		this.#onmade = onmade;
 	}
 
@@ -84,6 +87,6 @@ export class ContractPrompt {
 			{ failure: 'Failed to create contract from prompt.' }
 		);
 		if (made) this.#onmade(made.id);
-		else tellMissedFailure(this.form);
+		else tellMissedFailure(this.form, this.#visit);
 	};
 }

@@ -1,8 +1,15 @@
 import { logged } from '#lib/api/failures.ts';
 import { because } from '#lib/documents/because.ts';
-import { isStillRead, textFieldOf, textOf, type Document } from '#lib/documents/document.ts';
+import {
+	isStillRead,
+	textFieldOf,
+	textOf,
+	titleOf,
+	type Document
+} from '#lib/documents/document.ts';
 import * as documentRequests from '#lib/documents/document-requests.ts';
 import { TextSaver } from '#lib/text-saver.svelte.ts';
+import { Visit } from '#lib/visit.ts';
 import { ProcessingWatch } from './processing-watch.svelte.ts';
 
 type Requests = Pick<typeof documentRequests, 'fetchDocument' | 'saveDocument' | 'removeDocument'>;
@@ -14,8 +21,14 @@ const failures: Record<number, string> = {
 	403: 'You do not have access to this document. Ask the owner to share it with you.'
 };
 
-export const readDocument = (id: number | string, { fetchDocument }: Requests = documentRequests) =>
-	fetchDocument(id, ({ status }) => failures[status] ?? 'Failed to load document');
+export async function readDocument(
+	id: number | string,
+	{ fetchDocument }: Requests = documentRequests
+): Promise<Document> {
+	// The backend has other answers at addresses such as "folders"
+	if (!Number(id)) throw new Error(failures[404]);
+	return fetchDocument(id, ({ status }) => failures[status] ?? 'Failed to load document');
+}
 
 /** A document while somebody reads and writes it, from its load until `leave`. */
 export class OpenDocument {
@@ -25,6 +38,7 @@ export class OpenDocument {
 	renaming = $state(false);
 	readonly text: TextSaver<'by hand'>;
 	readonly processing: ProcessingWatch<Document>;
+	readonly visit = new Visit();
 	#field: 'content' | 'content_markdown';
 	readonly #requests: Requests;
 
@@ -37,7 +51,11 @@ export class OpenDocument {
 			place: `document:${document.id}`,
 			delayMs: AUTOSAVE_MS,
 			send: (text, how, options) => this.#send(text, how, options),
-			failure: (error) => because('Could not save your changes.', error)
+			failure: (error) => {
+				const text = because('Could not save your changes.', error);
+				this.visit.report(titleOf(this), text);
+				return text;
+			}
 		});
 		this.text.open(textOf(document));
 		this.processing = new ProcessingWatch(() => readDocument(document.id, requests), this.#take);
@@ -67,17 +85,25 @@ export class OpenDocument {
 
 	leave = () => {
 		this.processing.stop();
+		this.visit.end();
 		this.text.leave();
 	};
 
 	async #send(text: string, how: 'by hand' | undefined, options: { keepalive: boolean }) {
 		const { title } = this;
+		const isRenamed = this.hasNewTitle;
 		// The text of the file may have taken the marker's place by now
 		const isMarker = isStillRead(text) && !this.text.isUnsaved;
-		const changes = isMarker ? { title } : { title, [this.#field]: text };
+		const changes = {
+			// An untouched one would take back what another tab has called it
+			...((isMarker || isRenamed) && { title }),
+			...(!isMarker && { [this.#field]: text })
+		};
 		const request = this.#requests.saveDocument(this.document.id, changes, options);
 		const saved = await logged('saving document', request);
-		this.document = { ...this.document, ...saved };
+		// An answer without a title doesn't mean the old one
+		this.document = { ...this.document, title, ...saved };
+		if (!isRenamed && title === this.title) this.title = this.document.title ?? '';
 		if (how && title === this.title) this.renaming = false;
 	}
 

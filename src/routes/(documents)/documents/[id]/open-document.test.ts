@@ -4,7 +4,8 @@ import { isReloadHeld } from '#lib/busy.ts';
 import type { Document } from '#lib/documents/document.ts';
 import type { DocumentChanges } from '#lib/documents/document-requests.ts';
 import { tokenFor } from '#lib/testing.ts';
-import { OpenDocument } from './open-document.svelte.ts';
+import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { OpenDocument, readDocument } from './open-document.svelte.ts';
 
 const MARKER = '_Processing file..._';
 
@@ -17,15 +18,17 @@ let opened: OpenDocument[];
 let stored: Document;
 const fetchDocument = vi.fn(() => Promise.resolve(stored));
 
-function open(document: Document) {
+function open(document: Document, requests = {}) {
 	stored = document;
 	const open = new OpenDocument(document, {
 		fetchDocument,
 		saveDocument: (_, changes) => {
 			sent.push(changes);
-			return Promise.resolve({ ...stored, title: changes.title });
+			stored = { ...stored, ...changes };
+			return Promise.resolve(stored);
 		},
-		removeDocument: () => Promise.resolve({})
+		removeDocument: () => Promise.resolve({}),
+		...requests
 	});
 	opened.push(open);
 	return open;
@@ -62,6 +65,17 @@ test.each<[Partial<Document>, DocumentChanges]>([
 	expect(document.renaming).toBe(true);
 	await document.save();
 	expect(document.renaming).toBe(false);
+});
+
+test('a title that another tab has changed stays', async () => {
+	const document = open(record({}));
+	stored = record({ title: 'Renamed' });
+	document.text.type('new');
+	await wait(2000);
+	document.text.type('newer');
+	await wait(2000);
+	expect(sent).toEqual([{ content_markdown: 'new' }, { content_markdown: 'newer' }]);
+	expect(document.title).toBe('Renamed');
 });
 
 test('a file’s text arrives, and saves meanwhile carry the title alone', async () => {
@@ -105,4 +119,21 @@ test('an archived document is saved no more', async () => {
 	document.leave();
 	await wait(5000);
 	expect(sent).toEqual([]);
+});
+
+test('whoever has left hears that the last words weren’t saved', async () => {
+	vi.spyOn(console, 'error').mockReturnValue();
+	const saveDocument = () => Promise.reject(new Error('Not today'));
+	const document = open(record({}), { saveDocument });
+	document.text.type('x');
+	document.leave();
+	await wait(0);
+	expect(toastStore.toasts.map(({ message }) => message)).toEqual([
+		'“Offer”: Could not save your changes. Not today'
+	]);
+	document.text.drop();
+});
+
+test('an address that names no document asks for none', async () => {
+	await expect(readDocument('folders')).rejects.toThrow('Document not found');
 });

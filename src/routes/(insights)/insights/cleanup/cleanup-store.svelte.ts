@@ -1,5 +1,5 @@
 import { SvelteSet } from 'svelte/reactivity';
-import { ApiError, messageOf } from '#lib/api/refusal.ts';
+import { messageOf, isMissing } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { OptimisticList } from '#lib/optimistic.svelte.ts';
@@ -10,8 +10,6 @@ import * as cleanupRequests from './requests.ts';
 export type CleanupFilters = { domain: string; agent: string };
 
 const noFilters: CleanupFilters = { domain: '', agent: '' };
-
-const isMissing = (error: unknown) => error instanceof ApiError && error.status === 404;
 
 /** What the cleanup agents did. It outlives the page that shows it, not the sign-in. */
 export class CleanupStore {

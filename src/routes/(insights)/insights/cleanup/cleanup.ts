@@ -29,7 +29,7 @@ export type CleanupLogEntry = {
 	action_type: string;
 	justification: string;
 	/** 0 to 1 */
-	confidence: number;
+	confidence?: number | null;
 	created_at?: string | null;
 	undone: boolean;
 	undone_at?: string | null;

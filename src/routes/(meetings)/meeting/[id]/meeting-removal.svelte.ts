@@ -1,8 +1,8 @@
 import { goto } from '$app/navigation';
 import { apiClient } from '#lib/api/json.ts';
 import { path } from '#lib/api/path.ts';
-import { messageOf } from '#lib/api/refusal.ts';
-import { hideMeetingForMe, unlessGone } from '#lib/meetings/meeting-requests.ts';
+import { messageOf, unlessMissing } from '#lib/api/refusal.ts';
+import { hideMeetingForMe } from '#lib/meetings/meeting-requests.ts';
 import { clearTimelineCache } from '#lib/meetings/timeline-cache.ts';
 import { toastStore } from '#lib/ui/toasts.svelte.ts';
 import type { AskConfirm } from './confirm-request.ts';
@@ -47,7 +47,7 @@ export class MeetingRemoval {
 		this.#deleting = true;
 		this.error = '';
 		try {
-			await unlessGone(apiClient.delete(path`/api/v1/meetings/${this.#meeting.id}`));
+			await unlessMissing(apiClient.delete(path`/api/v1/meetings/${this.#meeting.id}`));
 			await this.#leave();
 		} catch (error) {
 			console.error('Error deleting meeting:', error);

@@ -1,4 +1,4 @@
-import { ApiError } from '#lib/api/refusal.ts';
+import { isMissing } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { TeamMember } from '#lib/organisation/team.ts';
 import type { TeamPage } from './team-page.svelte.ts';
@@ -40,7 +40,7 @@ export class MemberRemoval {
 					await requests.removeTeamMember(id, member.id);
 				} catch (failure) {
 					// The first try may have worked, with its answer lost on the way
-					const isGone = failure instanceof ApiError && failure.status === 404;
+					const isGone = isMissing(failure);
 					if (!(isGone && isRepeated)) throw failure;
 				}
 			}

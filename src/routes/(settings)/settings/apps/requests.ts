@@ -2,7 +2,7 @@ import type { AgentTransaction } from '#lib/agents/transactions.ts';
 import { apiClient } from '#lib/api/json.ts';
 import { listIn } from '#lib/api/list.ts';
 import { path } from '#lib/api/path.ts';
-import { ApiError } from '#lib/api/refusal.ts';
+import { isMissing } from '#lib/api/refusal.ts';
 import { otherwise, removed } from '../connecting/requests.ts';
 import type { AgentAction, AgentConnection } from './connection.ts';
 
@@ -21,7 +21,7 @@ export async function loadAgentConnections(): Promise<AgentConnection[]> {
 		const answer = await apiClient.get('/api/v1/connections', { failure });
 		return listIn<AgentConnection>(answer, 'connections').map(whole);
 	} catch (error) {
-		if (error instanceof ApiError && error.status === 404) return [];
+		if (isMissing(error)) return [];
 		console.error('Failed to load connections:', error);
 		throw error;
 	}

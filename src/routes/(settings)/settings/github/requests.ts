@@ -1,6 +1,6 @@
 import { apiClient, type RequestOptions } from '#lib/api/json.ts';
 import { path, query } from '#lib/api/path.ts';
-import { ApiError, detailOf } from '#lib/api/refusal.ts';
+import { detailOf, isMissing } from '#lib/api/refusal.ts';
 import { fetchingElsewhere, removed } from '../connecting/requests.ts';
 import type {
 	GitHubConnection,
@@ -55,7 +55,7 @@ export async function listGitHubRepositories(): Promise<GitHubRepository[]> {
 		);
 		return answer.repositories ?? [];
 	} catch (failure) {
-		if (failure instanceof ApiError && failure.status === 404) return [];
+		if (isMissing(failure)) return [];
 		throw failure;
 	}
 }

@@ -1,6 +1,5 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
-import { parseTime } from '#lib/time.ts';
 import { createSaveState } from '#lib/ui/save-state.svelte.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
 import { answerOrOutcome } from '../lost-answer.ts';
@@ -11,10 +10,6 @@ type Requests = Pick<
 	typeof deletionRequests,
 	'fetchDeletionStatus' | 'requestDeletion' | 'cancelDeletion'
 >;
-
-/** The date alone, as it is written where the reader is */
-export const formatDeletionDate = (time: string | null | undefined): string =>
-	parseTime(time)?.toLocaleDateString() ?? '';
 
 /** The end of the account: a request that takes effect after a while. To be made with its component. */
 export class AccountDeletion {

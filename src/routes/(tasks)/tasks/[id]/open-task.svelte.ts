@@ -1,5 +1,4 @@
-import { ConnectionError } from '#lib/api/refusal.ts';
-import { isMissing } from '#lib/tasks/requests.ts';
+import { ConnectionError, isMissing } from '#lib/api/refusal.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import type { ChecklistItem, FlowItem, TaskWorkflow } from '#lib/tasks/workflow.ts';
 import { Visit } from '#lib/visit.ts';

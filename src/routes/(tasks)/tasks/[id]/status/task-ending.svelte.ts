@@ -1,5 +1,5 @@
-import { messageOf } from '#lib/api/refusal.ts';
-import { completeTask, unlessMissing } from '#lib/tasks/requests.ts';
+import { messageOf, unlessMissing } from '#lib/api/refusal.ts';
+import { completeTask } from '#lib/tasks/requests.ts';
 import type { ChecklistItem } from '#lib/tasks/workflow.ts';
 import { track } from '#lib/tracker.ts';
 import type { OpenTask } from '../open-task.svelte.ts';

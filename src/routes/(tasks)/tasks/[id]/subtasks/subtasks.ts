@@ -1,6 +1,6 @@
+import { unlessMissing } from '#lib/api/refusal.ts';
 import type { ChecklistItem, ChecklistStatus } from '#lib/tasks/workflow.ts';
 import { lastId, makeOnce } from '#lib/make-once.ts';
-import { unlessMissing } from '#lib/tasks/requests.ts';
 import { track } from '#lib/tracker.ts';
 import type { OpenTask } from '../open-task.svelte.ts';
 import { createSubtask, deleteSubtask, fetchWorkflow, updateSubtask } from '../requests.ts';
