@@ -84,6 +84,8 @@ test.describe('an admin’s own queue', () => {
 	test('two windows correct the same line, and no word gets lost', async ({ app, context }) => {
 		const other = await context.newPage();
 		for (const page of [app, other]) {
+			// Behind another window it draws once a second
+			await page.bringToFront();
 			await page.goto(address);
 			await button(page, /Budget until spring/).click();
 			await row(page, 'Three things').click();

@@ -1,8 +1,8 @@
-import { apiUrl } from '../api/addresses.ts';
-import { createData } from '../api/create-data.ts';
-import { fetchAnswer } from '../api/fetch-answer.ts';
-import { path, query } from '../api/path.ts';
-import { ApiError, refusalText, TROUBLED } from '../api/refusal.ts';
+import { apiUrl } from '../../api/addresses.ts';
+import { createData } from '../../api/create-data.ts';
+import { fetchAnswer } from '../../api/fetch-answer.ts';
+import { path, query } from '../../api/path.ts';
+import { ApiError, refusalText, TROUBLED } from '../../api/refusal.ts';
 import { isLiveRoomInvite, type LiveRoomInvite } from './live-room.ts';
 
 /** What an invite link leads to. */
