@@ -62,6 +62,7 @@ test('a meeting goes from its owner to a reviewer, and back', async ({
 	await reviewer.keyboard.type('Just the old ones.');
 	await reviewer.keyboard.press('Meta+Enter');
 	await expect(reviewer.getByText('Correction saved')).toBeVisible();
+	await expect(button(reviewer, /Recorded call/)).toContainText('In review');
 	await expect(row(reviewer, 'A heavier one, please.')).toHaveAttribute('aria-current', 'true');
 	expect(await isPlaying(reviewer)).toBe(true);
 
@@ -84,6 +85,8 @@ test.describe('an admin’s own queue', () => {
 	test('two windows correct the same line, and no word gets lost', async ({ app, context }) => {
 		const other = await context.newPage();
 		for (const page of [app, other]) {
+			// Behind another window it draws once a second
+			await page.bringToFront();
 			await page.goto(address);
 			await button(page, /Budget until spring/).click();
 			await row(page, 'Three things').click();

@@ -2,19 +2,25 @@ import * as aiLogRequests from '#lib/admin/ai-logs.ts';
 import type { AiCallLog, AiLogFilters, AiLogReplayRequest } from '#lib/admin/ai-logs.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { messageOf } from '#lib/message-of.ts';
+import type { UnsentForm } from '#lib/unsent-form.svelte.ts';
 
 type Requests = Pick<typeof aiLogRequests, 'listAiCalls' | 'fetchAiCall' | 'replayAiCall'>;
 
-type ReplayFields = Omit<AiLogReplayRequest, 'processing_location'> & {
+export type ReplayFields = Omit<AiLogReplayRequest, 'processing_location'> & {
+	/** Of the call that they are for */
+	id: number;
 	processing_location: 'local' | 'cloud' | '';
 };
 
-const unchanged = (systemPrompt = ''): ReplayFields => ({
+export const unchanged = (id = 0, systemPrompt = ''): ReplayFields => ({
+	id,
 	model: '',
 	processing_location: '',
 	temperature: 0.7,
 	system_prompt: systemPrompt
 });
+
+type Form = Pick<UnsentForm<ReplayFields>, 'fields' | 'edit'>;
 
 /** The list of calls, the open one, and its replay. Each shows the answer to the latest request. */
 export class AiLogs {
@@ -25,7 +31,6 @@ export class AiLogs {
 		provider: '',
 		outcome: 'all'
 	});
-	fields = $state(unchanged());
 	/** The call that was asked for last, open or not */
 	wantedId = $state<number>();
 	readonly list;
@@ -34,7 +39,10 @@ export class AiLogs {
 	/** What the replay of the open call said */
 	readonly replayed;
 
-	constructor(requests: Requests = aiLogRequests) {
+	readonly #form: Form;
+
+	constructor(form: Form, requests: Requests = aiLogRequests) {
+		this.#form = form;
 		this.list = new Latest(requests.listAiCalls);
 		this.entry = new Latest<AiCallLog | null, [number]>(requests.fetchAiCall, null);
 		this.replayed = new Latest(async (id: number, changes: AiLogReplayRequest) => {
@@ -42,6 +50,16 @@ export class AiLogs {
 			if (!success) throw new Error(error || 'Replay failed');
 			return response ?? '';
 		}, '');
+	}
+
+	get fields() {
+		return this.#form.fields;
+	}
+
+	/** Goes on with the call for whose replay something was typed. */
+	start() {
+		void this.load();
+		if (this.fields.id) void this.open(this.fields.id);
 	}
 
 	load = () => {
@@ -54,7 +72,7 @@ export class AiLogs {
 		this.wantedId = id;
 		if (!(await this.entry.load(id))) return;
 		this.replayed.cancel('');
-		this.fields = unchanged(this.entry.data!.system_prompt ?? '');
+		this.#form.edit(unchanged(id, this.entry.data!.system_prompt ?? ''));
 	}
 
 	reopen = async () => {
@@ -77,13 +95,5 @@ export class AiLogs {
 	get replayError() {
 		const { error } = this.replayed;
 		return error ? messageOf(error, 'Replay failed') : '';
-	}
-
-	/** Whether a reload would cost something */
-	get isTrying() {
-		const { data } = this.entry;
-		const isTyped =
-			!!data && JSON.stringify(this.fields) !== JSON.stringify(unchanged(data.system_prompt ?? ''));
-		return this.replayed.loading || isTyped;
 	}
 }

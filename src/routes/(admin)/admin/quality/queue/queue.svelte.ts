@@ -38,9 +38,9 @@ export class ReviewQueue {
 		return this.#list.loading;
 	}
 
-	/** Nothing is known yet of what the filter asks for; a failed attempt leaves the last list. */
-	get isWaiting() {
-		return this.isLoading && this.#list.data?.status !== this.status;
+	/** Whether the list answers what the filter asks for; a failed attempt leaves the last one. */
+	get isKnown() {
+		return this.#list.data?.status === this.status;
 	}
 
 	get error(): string {

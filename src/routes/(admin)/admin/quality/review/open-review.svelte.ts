@@ -1,5 +1,5 @@
 import type { QualityReview, QualityReviewSegment } from '#lib/admin/quality-review.ts';
-import type { ApiError } from '#lib/api/refusal.ts';
+import { ApiError } from '#lib/api/refusal.ts';
 import {
 	addedSegment,
 	editsOf,
@@ -19,7 +19,8 @@ type Options = {
 	typed: TypedCorrections;
 	/** The reviewer may not see it any longer. */
 	onend: (error: ApiError) => void;
-	onsubmitted?: () => void;
+	/** The queue still shows the old one. */
+	onstatus: () => void;
 };
 
 /**
@@ -36,23 +37,24 @@ export class OpenReview extends ReviewDraft {
 	removal = $state.raw<QualityReviewSegment | null>(null);
 	asksToSubmit = $state(false);
 	readonly #typed: TypedCorrections;
-	readonly #onsubmitted?: () => void;
+	readonly #onstatus: () => void;
 
 	constructor(
 		id: string | number,
 		record: QualityReview,
-		{ typed, onend, onsubmitted }: Options,
+		{ typed, onend, onstatus }: Options,
 		api?: ReviewApi
 	) {
 		super(id, record, onend, api);
 		this.#typed = typed;
-		this.#onsubmitted = onsubmitted;
+		this.#onstatus = onstatus;
 	}
 
 	override take(record: QualityReview) {
 		const before = this.record;
 		super.take(record);
 		this.#keepLostWords(before);
+		if (this.record.review.status !== before.review.status) this.#onstatus();
 	}
 
 	/** Closes everything; what was typed comes back when its row is edited again. */
@@ -111,13 +113,20 @@ export class OpenReview extends ReviewDraft {
 		const isNeeded = this.isStale || steps.some(({ lacking }) => lacking(this.record));
 		if (isNeeded) {
 			const saved = await this.during(
-				() => this.#bringEdits(id, sent),
+				() => this.#bringEdits(id, typed, sent),
 				() => this.saveEdit(id)
 			);
 			if (!saved) return false;
 		}
-		if (!this.#settle(this.#editKey(id), sent)) return false;
 		const wasOpen = this.editing === id;
+		if (this.editOf(id) !== typed) {
+			// Cancelled meanwhile; a new editor began with the words from before
+			if (wasOpen) this.edit(this.#segment(id)!);
+			return false;
+		}
+		// Somebody has typed on
+		if (JSON.stringify(typed.words) !== JSON.stringify(sent.words)) return false;
+		delete this.#typed[this.#editKey(id)];
 		if (wasOpen) this.editing = null;
 		return wasOpen;
 	};
@@ -148,7 +157,8 @@ export class OpenReview extends ReviewDraft {
 				}),
 			() => this.saveInsertion(id)
 		);
-		if (!saved) return;
+		// Cancelled meanwhile, and perhaps begun anew
+		if (!saved || this.insertionAfter(id) !== typed) return;
 		delete this.#typed[this.#insertionKey(id)];
 		const wasOpen = this.inserting === id;
 		if (wasOpen) this.inserting = null;
@@ -180,7 +190,7 @@ export class OpenReview extends ReviewDraft {
 	submit = async (): Promise<void> => {
 		this.asksToSubmit = false;
 		if (this.busy || this.#showOpenCorrection()) return;
-		const submitted = await this.during(
+		await this.during(
 			() =>
 				this.bring(
 					({ review }) => review.can_edit,
@@ -193,7 +203,6 @@ export class OpenReview extends ReviewDraft {
 				retry: this.submit
 			}
 		);
-		if (submitted) this.#onsubmitted?.();
 	};
 
 	#editKey = (id: RowId) => `${this.id}/${id}`;
@@ -249,33 +258,34 @@ export class OpenReview extends ReviewDraft {
 		if (insertion && !insertion.words.text) insertion.words = { ...typed.words };
 	}
 
-	/** Forgets what is stored, unless somebody has typed on; answers whether it did. */
-	#settle(key: string, sent: Correction): boolean {
-		const typed = this.#typed[key];
-		if (typed && JSON.stringify(typed.words) !== JSON.stringify(sent.words)) {
-			typed.before = sent.words;
-			return false;
-		}
-		delete this.#typed[key];
-		return true;
-	}
-
 	/** A refused part keeps none of the others back, and is what the reviewer hears of. */
-	async #bringEdits(id: RowId, sent: Correction) {
+	async #bringEdits(id: RowId, { before }: Correction, sent: Correction) {
 		const failures: unknown[] = [];
+		const current = () => wordsOf(this.#segment(id)!);
 		for (const { parts, lacking } of editsOf(id, sent)) {
-			const before = this.editOf(id)?.before ?? {};
 			try {
 				await this.bring(lacking, (operation) => {
+					const isOvertaken = parts.some(
+						(part) =>
+							part in before &&
+							sent.words[part] !== before[part] &&
+							current()[part] !== before[part]
+					);
 					for (const part of parts) delete before[part];
+					// The draft was read since, so the backend would take it
+					if (isOvertaken) throw new ApiError('The review has changed since you opened it', 409);
 					return this.apply(operation);
 				});
-				if (!this.#segment(id)) throw new Error('Somebody else removed this segment.');
-				for (const part of parts) Object.assign(before, { [part]: sent.words[part] });
 			} catch (error) {
 				failures.push(error);
-				if (this.isStale || this.hasEnded || !this.#segment(id)) break;
 			}
+			if (this.isStale || this.hasEnded) break;
+			if (!this.#segment(id)) {
+				failures.push(new Error('Somebody else removed this segment.'));
+				break;
+			}
+			for (const part of parts)
+				if (!(part in before)) Object.assign(before, { [part]: current()[part] });
 		}
 		if (failures.length) throw failures[0];
 	}

@@ -232,6 +232,53 @@ test('what somebody else changed meanwhile is neither overwritten nor a reason t
 	expect(desk.rows.map(({ text }) => text)).toEqual(['mine', 'still mine', 'said c']);
 });
 
+test('a line that changed under typed words is never written over unseen', async () => {
+	const { desk, review, correct, store, textOf } = await opened();
+	correct('a', { text: 'mine', end_time: 9 });
+	store('m1', { operation: 'update', row_id: 'a', text: 'theirs' });
+	store('m1', { operation: 'timing', row_id: 'a', start_time: 1, end_time: 8 });
+	// As a new address for the recording does: from here on the revision is theirs
+	await review.read();
+	await desk.save();
+	expect([textOf('m1', 'a'), review.hasConflict, review.editing]).toEqual(['theirs', true, 'a']);
+	expect(review.record.segments[0]).toMatchObject({ start_time: 1, end_time: 9 });
+	await desk.save();
+	expect([textOf('m1', 'a'), review.hasConflict]).toEqual(['mine', false]);
+});
+
+test('a row that is opened anew during its save begins with what was stored', async () => {
+	const { desk, api, review, correct, rowOf, kinds } = await opened();
+	const apply = api.applyOperation.getMockImplementation()!;
+	const slowly = async (act: () => Promise<unknown>, meanwhile: () => void) => {
+		const { promise, resolve } = deferred<void>();
+		api.applyOperation.mockImplementationOnce(async (...args) => {
+			await promise;
+			return apply(...args);
+		});
+		const done = act();
+		meanwhile();
+		resolve();
+		await done;
+	};
+	correct('a', { text: 'heard' });
+	await slowly(desk.save, () => {
+		review.cancelEdit();
+		desk.edit(rowOf('a'));
+	});
+	expect([review.editing, review.editOf('a')!.words.text]).toEqual(['a', 'heard']);
+	await desk.save();
+	expect(kinds()).toEqual(['update']);
+
+	review.insertAfter(rowOf('a'));
+	review.insertionAfter('a')!.words.text = 'first';
+	await slowly(review.saveInsertion, () => {
+		review.cancelInsertion();
+		review.insertAfter(rowOf('a'));
+		review.insertionAfter('a')!.words.text = 'second';
+	});
+	expect([review.inserting, review.insertionAfter('a')?.words.text]).toEqual(['a', 'second']);
+});
+
 test('what is on its way belongs to its own meeting', async () => {
 	const { desk, api, correct, textOf, review } = await opened();
 	const { promise, resolve } = deferred<void>();
