@@ -18,12 +18,16 @@ const firstPage = [
 	'/src/routes/(accounts)/login/+page.'
 ];
 
+/** What is grouped takes its imports along to every page, so that none of it may lead to a library. */
+const isLight = (id: string) =>
+	!/(Markdown|Html)Content|\/src\/lib\/(meetings|native|calls)\//.test(id);
+
 const groups = [
 	// The start script sets the page's settings, which the other modules read as they load
 	{ name: 'start', test: /\/kit\/src\/runtime\/client\/payload\.js$|vite\/preload-helper/ },
 	{ name: 'first', test: (id: string) => firstPage.some((part) => id.includes(part)) },
 	// Icons and the like, each smaller than the request for it would be
-	{ name: 'small', maxModuleSize: 1500, minShareCount: 4 }
+	{ name: 'small', test: isLight, maxModuleSize: 1500, minShareCount: 4 }
 ];
 
 export default defineConfig({

@@ -99,8 +99,11 @@ test('another model answers from the next call on', async ({ app, person }) => {
 	await app.getByRole('button', { name: 'Edit configuration' }).click();
 	await app.getByLabel('Model', { exact: true }).fill(model);
 	await app.getByLabel('Temperature', { exact: true }).fill('5');
+	const { width, height } = app.viewportSize()!;
+	await app.setViewportSize({ width: 390, height });
 	await app.getByRole('button', { name: 'Validate & save' }).click();
-	await expect(app.getByRole('alert')).toContainText('rejected and has not been saved:');
+	await expect(app.getByText('rejected and has not been saved:')).toBeInViewport();
+	await app.setViewportSize({ width, height });
 	// Half-written it comes back
 	await app.getByRole('link', { name: 'Live ops' }).click();
 	await app.getByRole('link', { name: 'AI config' }).click();

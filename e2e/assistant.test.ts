@@ -26,12 +26,15 @@ test('a reply grows while its reader looks around, and leads to a task', async (
 	await expect(talk(app).getByText('How do I open the workshop?')).toBeVisible();
 	await expect(talk(app).getByText('Start with')).toBeHidden();
 	await expect(typing(app)).toBeHidden();
+	await expect(talk(app).getByText('replying in another conversation')).toBeVisible();
 	await chats(app)
 		.getByRole('button', { name: /^What should I/ })
 		.click();
 	await expect(messages(app).getByText(FOCUS)).toHaveCount(1);
 	await expect(talk(app).getByRole('button', { name: 'Help me organize my tasks' })).toBeVisible();
 	await expect(talk(app).getByText('Start with')).toHaveCount(1);
+	await expect(app.locator('[aria-live=polite]').getByText('Start with')).toHaveCount(1);
+	await expect(talk(app).getByText('replying in another conversation')).toBeHidden();
 	await expect(composer(app)).toHaveValue('Half a thought');
 
 	await talk(app)

@@ -44,6 +44,8 @@ test('a note is split into tagged tasks', async ({ app }) => {
 
 	const dialog = app.getByRole('dialog', { name: 'Split into tasks' });
 	await dialog.getByLabel('Tags (optional)').fill(' garden, , winter ');
+	await app.reload();
+	await expect(dialog.getByLabel('Tags (optional)')).toHaveValue(' garden, , winter ');
 	const splits = '**/api/v1/atoms/*/split';
 	await app.route(splits, (route) => route.abort());
 	await dialog.getByRole('button', { name: 'Split into tasks' }).click();

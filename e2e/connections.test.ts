@@ -24,7 +24,7 @@ test('calendars are connected, picked, disconnected, and subscribed to', async (
 	await button('Connect').first().click();
 	await app.getByLabel('See my calendars').uncheck();
 	await app.getByRole('button', { name: 'Allow' }).click();
-	await expect(calendars.getByText('Google Calendar connected successfully!')).toBeVisible();
+	await expect(calendars.getByText('Google Calendar connected successfully!')).toBeInViewport();
 	await expect(app).toHaveURL(/\/settings$/);
 	await expect(calendars.getByText('No calendars found on this account yet.')).toBeVisible();
 	await button('Sync').click();
@@ -170,7 +170,7 @@ test('commits are read from the repositories that were picked', async ({ app }) 
 	await expect(app.getByText('4 repositories available.')).toBeVisible();
 	await expect(github.getByText('GitHub connected. Pick the repositories')).toBeVisible();
 	await expect(app).toHaveURL(/\/settings$/);
-	await expect(github.getByText('Nothing syncs until')).toBeVisible();
+	await expect(github.getByText('Nothing syncs until')).toBeInViewport();
 
 	await github.getByLabel('menu-printer').check();
 	await github.getByLabel('coffee-shop-website').check();

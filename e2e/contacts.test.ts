@@ -113,3 +113,28 @@ test('a contact whose answer got lost is there once; links that cannot be read a
 	await alert.getByRole('button', { name: 'Try again' }).click();
 	await expect(app.getByText('Nothing linked yet')).toBeVisible();
 });
+
+test('changes that could not be saved wait with their own contact', async ({ app }) => {
+	await app.goto('/contacts');
+	const dialog = app.getByRole('dialog');
+	const alerts = app.getByRole('main').getByRole('alert');
+	const note = async (name: string, text: string) => {
+		await app.getByRole('main').getByRole('button', { name }).click();
+		await app.getByRole('article', { name }).getByRole('button', { name: 'Edit' }).click();
+		await dialog.getByLabel('Notes').fill(text);
+		await dialog.getByRole('button', { name: 'Save' }).click();
+	};
+	await app.route('**/api/v1/contacts/*', async (route) =>
+		route.request().method() === 'GET' ? route.continue() : route.fulfill({ status: 500 })
+	);
+	await note('Maja Holm', 'Knows the landlord');
+	await expect(alerts).toHaveText(/“Maja Holm” has not been saved. HTTP 500/);
+	await note('Priya Nair', 'Calls on Mondays');
+	await expect(alerts).toHaveCount(2);
+	await app.unrouteAll();
+	await app.reload();
+	await alerts.filter({ hasText: 'Maja Holm' }).getByRole('button', { name: 'Try again' }).click();
+	await expect(alerts).toHaveText(/“Priya Nair” has not been saved/);
+	await app.getByRole('main').getByRole('button', { name: 'Maja Holm' }).click();
+	await expect(app.getByRole('article')).toContainText('Knows the landlord');
+});

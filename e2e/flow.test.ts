@@ -42,13 +42,15 @@ test('a captured thought turns up and is worked until it is done', async ({ app 
 	await act(app, 'ferns', 'Delete');
 	const dialog = app.getByRole('dialog', { name: 'Delete thought' });
 	await expect(dialog).toContainText('Delete “water the ferns”? This cannot be undone.');
-	// Long enough for the list to hide meanwhile
+	const { promise: answered, resolve: answer } = Promise.withResolvers<void>();
 	await app.route('**/api/v1/atoms/*', async (route) => {
-		await app.waitForTimeout(400);
+		await answered;
 		await route.continue();
 	});
 	await dialog.getByRole('button', { name: 'Delete' }).click();
 	await expect(card(app, 'ferns')).toHaveCount(0);
+	await expect(card(app, 'pricing options')).toBeVisible();
+	answer();
 	await expect(card(app, 'pricing options').getByRole('button').first()).toBeFocused();
 });
 

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { APIRequestContext, Browser, Page } from '@playwright/test';
 import type { Room } from 'livekit-client';
-import type { LiveRoomInvite } from '../src/lib/calls/live-room.ts';
+import type { LiveRoomInvite } from '../src/lib/calls/live/live-room.ts';
 import { expect, headersOf, test } from './test.ts';
 
 declare global {

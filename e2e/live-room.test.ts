@@ -27,6 +27,7 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 	await host.setViewportSize({ width: 390, height: 780 });
 	await host.getByRole('button', { name: 'Mute microphone' }).click();
 	await host.getByRole('button', { name: 'Unmute microphone' }).click();
+	await expect(host.getByRole('navigation')).toHaveCount(0);
 	await host.setViewportSize(desktop);
 
 	const guest = await browser.newPage({ permissions: ['microphone', 'camera'] });
@@ -55,7 +56,12 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 	await expect(guest.getByLabel('Your name *')).toHaveValue('Gil');
 	await expect(participants.getByText('Gil')).toHaveCount(0);
 
+	const claims = '**/api/v1/guest/claim/*';
+	await guest.route(claims, (route) => route.fulfill({ status: 500 }));
 	await guest.goto(recap);
+	await expect(guest.getByRole('alert')).toContainText('Quillora has a problem');
+	await guest.unroute(claims);
+	await guest.getByRole('button', { name: 'Try again' }).click();
 	await expect(guest.getByText('Read-only')).toBeVisible();
 	await guest.close();
 });

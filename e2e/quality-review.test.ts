@@ -62,6 +62,7 @@ test('a meeting goes from its owner to a reviewer, and back', async ({
 	await reviewer.keyboard.type('Just the old ones.');
 	await reviewer.keyboard.press('Meta+Enter');
 	await expect(reviewer.getByText('Correction saved')).toBeVisible();
+	await expect(button(reviewer, /Recorded call/)).toContainText('In review');
 	await expect(row(reviewer, 'A heavier one, please.')).toHaveAttribute('aria-current', 'true');
 	expect(await isPlaying(reviewer)).toBe(true);
 

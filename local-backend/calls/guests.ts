@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
-import type { GuestRecap, InvitePreview } from '../../src/lib/calls/guest.ts';
+import type { GuestRecap, InvitePreview } from '../../src/lib/calls/live/guest.ts';
 import type { Signed } from '../accounts/sessions.ts';
 import { sendMail } from '../mail.ts';
 import { maySee, meetingTable, type MeetingRow } from '../meetings/meetings.ts';

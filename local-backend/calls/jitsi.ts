@@ -1,7 +1,7 @@
 import { Hono, type Context } from 'hono';
 import { html } from 'hono/html';
 import * as v from 'valibot';
-import type { JitsiRoomLink } from '../../src/lib/calls/guest.ts';
+import type { JitsiRoomLink } from '../../src/lib/calls/live/guest.ts';
 import { bearer, personOfToken, signedIn, type Signed } from '../accounts/sessions.ts';
 import { maySee, meetingTable, roomNameOf } from '../meetings/meetings.ts';
 import { bodyOf, refuse } from '../request.ts';

@@ -1,5 +1,5 @@
 import { Hono, type Context } from 'hono';
-import type { LiveRoomInvite } from '../../src/lib/calls/live-room.ts';
+import type { LiveRoomInvite } from '../../src/lib/calls/live/live-room.ts';
 import type { Signed } from '../accounts/sessions.ts';
 import type { Admission } from './media/participant.ts';
 import { MediaServer } from './media/server.ts';

@@ -7,7 +7,7 @@ import { bodyOf, filled, refuse } from '../request.ts';
 import { later } from '../store.ts';
 import { Table } from '../world.ts';
 import { atomTable, ownAtom, type AtomRow } from './atoms.ts';
-import { makeTask } from './commits.ts';
+import { makeNote, makeTask } from './commits.ts';
 
 export type BranchRow = Omit<AtomBranch, 'id'> & {
 	id: number;
@@ -96,6 +96,13 @@ const finish = later('finish a branch', (id) => {
 	}
 	const answers = messagesOf(branch).filter(({ role }) => role === 'user');
 	const notes = answers.length ? answers.map((answer) => answer.content).join('\n') : content;
+	if (branch.direction_type === 'draft') {
+		const { id: documentId } = makeNote(atom, notes || title);
+		branch.documents_created = [{ id: documentId, title }];
+		branch.summary = `The first draft of “${title}” is among your documents.`;
+		say(branch, 'assistant', branch.summary);
+		return;
+	}
 	branch.summary = `Notes on “${title}” are ready.`;
 	branch.artifacts = [{ title: branch.direction_label, summary: notes || title }];
 	say(

@@ -47,12 +47,17 @@ export function makeTask(
 export const tasksOf = (atom: AtomRow) =>
 	taskTable.list((task) => task.source_trace?.atom_id === atom.id);
 
+export const documentsOf = (atom: AtomRow) =>
+	documentTable.list((document) => document.spawned_from_atom_id === atom.id);
+
 /** Makes a document of what was captured, once. */
-function makeNote({ id, title, content, project_id, user_id }: AtomRow) {
-	if (documentTable.list((document) => document.spawned_from_atom_id === id).length) return;
-	addDocument(people.get(user_id)!, {
+export function makeNote(atom: AtomRow, text = atom.content) {
+	const { id, title, project_id, user_id } = atom;
+	const [earlier] = documentsOf(atom);
+	if (earlier) return earlier;
+	return addDocument(people.get(user_id)!, {
 		title,
-		content_markdown: content,
+		content_markdown: text,
 		project_id,
 		spawned_from_atom_id: id
 	});

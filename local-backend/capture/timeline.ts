@@ -3,7 +3,7 @@ import type { AtomTimeline, AtomTimelineEvent } from '../../src/lib/assistant/at
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { ownAtom, type AtomRow } from './atoms.ts';
 import { branchesOf, type BranchRow } from './branches.ts';
-import { tasksOf } from './commits.ts';
+import { documentsOf, tasksOf } from './commits.ts';
 import { offeredTo } from './directions.ts';
 
 function offer(atom: AtomRow): AtomTimelineEvent[] {
@@ -76,6 +76,11 @@ timeline.get('/api/v1/atoms/:id/timeline', signedIn, (c) => {
 				task_id: task.id,
 				status: task.completed ? 'completed' : 'pending'
 			}
+		})),
+		...documentsOf(atom).map((document): AtomTimelineEvent => ({
+			type: 'document_created',
+			timestamp: document.created_at,
+			data: { title: document.title, document_id: document.id }
 		})),
 		...branchesOf(atom).flatMap(workOn)
 	];

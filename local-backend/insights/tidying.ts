@@ -20,6 +20,12 @@ const runTable = new Table<{ id: number; user_id: number; at: string }>('cleanup
 
 export const logsOf = (person: Person) => logTable.list((row) => row.user_id === person.id);
 
+/** Whether cleanup has put a thought away because another one says the same. */
+export const isMerged = (person: Person, atom: AtomRow) =>
+	logsOf(person).some(
+		({ change, undone }) => !undone && change.kind === 'merge' && change.atom_id === atom.id
+	);
+
 export const logRecord = ({
 	user_id: _owner,
 	domain: _domain,

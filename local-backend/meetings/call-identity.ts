@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { CallIdentity } from '../../src/lib/calls/call-identity.ts';
+import type { CallIdentity } from '../../src/lib/calls/identity/call-identity.ts';
 import { signedIn, type Signed } from '../accounts/sessions.ts';
 import { addContact, contactsOf, contactTable, linkedUserId } from '../organisation/contacts.ts';
 import { teamsOf, teamTable } from '../organisation/teams.ts';

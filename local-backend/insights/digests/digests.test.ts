@@ -17,6 +17,11 @@ test('a week is told from what somebody captured, finished and has to do', async
 	expect(story).toContain('Send the invoice for the spring menu, overdue.');
 	expect(story).not.toContain('Renew the domain');
 
+	addAtom(people.get(id)!, { title: 'Water the plants' });
+	expect(tellWeek(people.get(id)!)).toMatch(/Water the plants\. Water the plants\./);
+	await ask('POST', '/api/v1/cleanup/agents/run');
+	expect(tellWeek(people.get(id)!)).not.toMatch(/Water the plants\. Water the plants\./);
+
 	const tasks = (await ask('GET', '/api/v1/tasks')).body;
 	const photographer = (tasks.tasks ?? tasks).find(({ title }: { title: string }) =>
 		title.startsWith('Confirm')

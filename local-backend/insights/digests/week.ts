@@ -4,6 +4,7 @@ import { dayCounter } from '../../days.ts';
 import { dueCounter } from '../../tasks/dashboard.ts';
 import { taskTable, workOf } from '../../tasks/tasks.ts';
 import { fullName, type Person } from '../../world.ts';
+import { isMerged } from '../tidying.ts';
 
 const WEEK = 7;
 const TOLD_EACH = 4;
@@ -33,7 +34,7 @@ export function tellWeek(person: Person): string | undefined {
 	const today = dayOf(Date.now());
 	const isThisWeek = (time: string | null) => !!time && today - dayOf(time) < WEEK;
 
-	const atoms = atomsOf(person);
+	const atoms = atomsOf(person).filter((atom) => !isMerged(person, atom));
 	const captured = atoms
 		.filter((atom) => isThisWeek(atom.created_at))
 		.sort((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at));

@@ -116,3 +116,17 @@ export const callRequests = {
 
 export type CallStateChange = { muted?: boolean | null; video?: boolean | null };
 export type CallRequests = typeof callRequests;
+
+/** Brings a call to this device by the best way that the backend offers. */
+export async function requestTransfer(
+	{ transfer, rejoin, answer }: CallRequests,
+	id: number
+): Promise<Call> {
+	for (const request of [transfer, rejoin]) {
+		const response = await request(id);
+		if (response.ok) return response.json();
+		if (response.status === 409) throw new Error('That call has already ended.');
+		if (!isUnsupported(response)) throw new Error('Could not continue that call here.');
+	}
+	return answer(id);
+}

@@ -9,9 +9,9 @@ import {
 	type Call
 } from './call.ts';
 import { describePath } from './media/media-monitor.ts';
-import { disconnectText, joinFailureText } from './media/disconnect.ts';
+import { disconnectText, joinFailureText } from './connection/disconnect.ts';
 import { inheritMuted } from './media/call-media.svelte.ts';
-import { readRecord, resumeDecision } from './resume.ts';
+import { readRecord, resumeDecision } from './connection/resume.ts';
 
 const call: Call = { id: 7, status: 'accepted', is_caller: true, other_party: 'Bo' };
 

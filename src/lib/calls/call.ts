@@ -1,5 +1,5 @@
 import { parseTime } from '../time.ts';
-import type { LiveRoomInvite } from './live-room.ts';
+import type { LiveRoomInvite } from './live/live-room.ts';
 
 export type CallStatus = 'ringing' | 'accepted' | 'ended' | 'failed' | 'declined' | 'missed';
 

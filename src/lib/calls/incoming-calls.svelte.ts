@@ -3,7 +3,7 @@ import { isActiveElsewhere, type Call } from './call.ts';
 import { isUnsupported, type CallRequests } from './call-requests.ts';
 import { getDeviceId } from './device.ts';
 import { isCallInOtherTab } from './other-tabs.ts';
-import { resumeDecision, takeResumeRecord } from './resume.ts';
+import { resumeDecision, takeResumeRecord } from './connection/resume.ts';
 
 const INTERVAL_MS = 4000;
 export const UNSUPPORTED_BACKOFF_MS = 60_000;

@@ -6,7 +6,9 @@ import { captureOutbox, type CaptureInput, type CaptureOutcome } from './outbox/
 
 export type CapturedEvent = CustomEvent<{ atoms: Atom[] }>;
 
-type Outbox = Pick<typeof captureOutbox, 'submit' | 'keepDraft' | 'takeDraft' | 'letGo'>;
+type Outbox = Pick<typeof captureOutbox, 'submit' | 'flush' | 'keepDraft' | 'takeDraft' | 'letGo'>;
+
+const NEXT_TRY_MS = 60_000;
 
 const openForms = new Set<CaptureForm>();
 
@@ -86,6 +88,7 @@ export class CaptureForm {
 		try {
 			await this.#kept;
 			const outcome = await this.#outbox.submit({ ...input, userId });
+			tryLater([outcome], this.#outbox);
 			if (input.mode === 'text' && outcome.kind !== 'refused') this.#startAnew();
 			// A recording that ended with the sign-in waits for its owner, and isn't the next person's news
 			if (userId === authStore.userId) this.#tell(outcome);
@@ -129,13 +132,21 @@ const notYetProcessed = {
 const announce = (atoms: Atom[]) =>
 	window.dispatchEvent(new CustomEvent('capture-completed', { detail: { atoms } }));
 
-/** Sends what waits on the device from earlier. */
-export async function sendSavedCaptures(
-	outbox: Pick<typeof captureOutbox, 'flush'> = captureOutbox
-) {
+let nextTry: ReturnType<typeof setTimeout>;
+
+/** The backend may take no captures while all else works, and then no event says when to go on. */
+function tryLater(outcomes: CaptureOutcome[], outbox: Pick<Outbox, 'flush'>) {
+	if (!outcomes.some(({ kind }) => kind === 'saved-on-device' || kind === 'kept-in-page')) return;
+	clearTimeout(nextTry);
+	nextTry = setTimeout(() => void sendSavedCaptures(outbox), NEXT_TRY_MS);
+}
+
+/** Sends what waits on the device, or in this page, from earlier. */
+export async function sendSavedCaptures(outbox: Pick<Outbox, 'flush'> = captureOutbox) {
 	const { userId } = authStore;
 	try {
 		const outcomes = await outbox.flush();
+		tryLater(outcomes, outbox);
 		if (userId !== authStore.userId) return;
 		if (outcomes.some(({ kind }) => kind === 'refused')) showFreeDrafts();
 		const sent = outcomes.filter(({ kind }) => kind === 'processed' || kind === 'stored').length;

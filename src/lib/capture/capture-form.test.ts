@@ -151,3 +151,17 @@ test('a thought refused after its form was closed comes back in the one that is 
 	await vi.waitFor(() => expect(next.text).toBe('Water the plants'));
 	expect(next.error).toBe('Too vague');
 });
+
+test('what the backend couldn’t take goes out by itself once it can', async () => {
+	vi.useFakeTimers();
+	const answers: CaptureOutcome[] = [saved, processed];
+	const flush = vi.fn(async () => [answers.shift()!]);
+	const kept: CaptureOutcome = { kind: 'kept-in-page', clientCaptureId: 'a' };
+	const form = openForm({ ...outboxWith(async () => kept), flush }, 'Call Ada');
+	await form.submitText();
+	expect(flush).not.toHaveBeenCalled();
+	await vi.advanceTimersByTimeAsync(121_000);
+	expect(flush).toHaveBeenCalledTimes(2);
+	expect(toasts().at(-1)).toContain('Sent 1 saved capture.');
+	vi.useRealTimers();
+});

@@ -9,4 +9,5 @@ const messages: [days: number, text: string][] = [
 export const streakMessage = (days: number) =>
 	messages.find(([least]) => days >= least)?.[1] ?? 'Start your first capture today.';
 
-export const countOfDays = (count: number) => `${count} ${count === 1 ? 'day' : 'days'}`;
+export const countOfDays = (count?: number | null) =>
+	`${count ?? '–'} ${count === 1 ? 'day' : 'days'}`;

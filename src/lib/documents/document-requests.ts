@@ -4,7 +4,13 @@ import { listIn } from '../api/list.ts';
 import { path, query } from '../api/path.ts';
 import { refusalText, unlessMissing } from '../api/refusal.ts';
 import { makeOnce } from '../make-once.ts';
-import { titleOf, type Document, type DocumentFolder, type DocumentKind } from './document.ts';
+import {
+	textOf,
+	titleOf,
+	type Document,
+	type DocumentFolder,
+	type DocumentKind
+} from './document.ts';
 
 /** The backend's own words, else the status line of an answer that has none. */
 const wordsOr =
@@ -83,6 +89,29 @@ export const createDocument = makeOnce(
 
 export const fetchDocument = (id: number | string, failure: RequestOptions['failure']) =>
 	apiClient.get<Document>(path`/api/v1/documents/${id}`, { failure });
+
+type WrittenDocument = {
+	document_type: DocumentKind;
+	title: string;
+	initial_content: string;
+	project_id?: number;
+};
+
+/** Keeps a text that was written elsewhere, such as a note on a recording. */
+export const fileDocument = makeOnce(
+	'filed_document',
+	(document: WrittenDocument) =>
+		apiClient.post<Document>('/api/v1/documents', document, {
+			failure: (_, { body }) => refusalText(body) || 'Quillora couldn’t save this text.'
+		}),
+	async ({ title, initial_content }) => {
+		for (const { id, title: found } of await fetchDocuments(null)) {
+			// A list has only the beginning of each text
+			const document = found === title && (await fetchDocument(id, 'Failed to read document'));
+			if (document && textOf(document) === initial_content) return document;
+		}
+	}
+);
 
 export type DocumentChanges = Partial<Pick<Document, 'title' | 'content_markdown' | 'content'>>;
 

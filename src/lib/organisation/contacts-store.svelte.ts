@@ -49,6 +49,13 @@ export class ContactsStore {
 		return this.#errors.list !== undefined;
 	}
 
+	/** For whoever made the last change and says itself what is wrong. */
+	takeFailure(): string | undefined {
+		const failure = this.#errors.change;
+		this.#begin('change');
+		return failure;
+	}
+
 	loadContacts(q?: string): Promise<void> {
 		const list = this.#list;
 		return this.#load('list', 'Failed to load contacts', (isLatest) =>

@@ -26,8 +26,8 @@ export class DockState {
 	readonly isAccepted = $derived.by(() => this.#call?.status === 'accepted');
 	readonly isOutgoing = $derived.by(() => this.#call?.status === 'ringing' && this.#call.is_caller);
 	readonly mayHideControls = $derived.by(() => {
-		const { connected, remoteVideoLive } = this.#service.media;
-		return this.inCall && !this.minimised && connected && remoteVideoLive;
+		const { connected, remote } = this.#service.media;
+		return this.inCall && !this.minimised && connected && remote.videoLive;
 	});
 
 	constructor(service: CallService, nativeRings: () => ReadonlySet<number>) {

@@ -2,10 +2,11 @@ import type { LocalTrack, LocalVideoTrack, RemoteTrack, Room, Track } from 'live
 import { messageOf } from '../../api/refusal.ts';
 import { holdReload } from '../../busy.ts';
 import { createCameraToggle, createMicToggle } from '../media/device-toggle.svelte.ts';
-import { during } from '../during.ts';
-import type { LiveRoomInvite } from '../live-room.ts';
+import { during } from '../media/during.ts';
+import type { LiveRoomInvite } from './live-room.ts';
 import { onNextTap } from '../media/next-tap.ts';
 import { publishDevice } from '../media/publish-device.ts';
+import { roomListener } from '../media/room-listener.ts';
 
 const LIVE_CAMERA_CAPTURE = { resolution: { width: 1280, height: 720 } };
 
@@ -206,82 +207,57 @@ export class LiveRoomState {
 	#listen(room: Room, session: Session) {
 		const { signal } = session.ended;
 		const { RoomEvent, Track } = session.livekit!;
-		// A room that was left says nothing any more
-		const live =
-			<Args extends unknown[]>(run: (...args: Args) => void) =>
-			(...args: Args) => {
-				if (!signal.aborted) run(...args);
-			};
-		const setMuted = (muted: boolean) =>
-			live(({ trackSid }: { trackSid: string }) => {
+		const on = roomListener(room, signal);
+
+		on(RoomEvent.ParticipantConnected, this.#sync);
+		on(RoomEvent.ParticipantNameChanged, this.#sync);
+		on(RoomEvent.LocalTrackPublished, this.#sync);
+		on(RoomEvent.LocalTrackUnpublished, this.#sync);
+		on(RoomEvent.ParticipantDisconnected, ({ identity }) => {
+			this.entries = this.entries.filter((entry) => entry.identity !== identity);
+			this.#sync();
+		});
+
+		const setMuted =
+			(muted: boolean) =>
+			({ trackSid }: { trackSid: string }) => {
 				this.entries = this.entries.map((entry) =>
 					entry.key === trackSid ? { ...entry, muted } : entry
 				);
 				this.#sync();
-			});
+			};
+		on(RoomEvent.TrackMuted, setMuted(true));
+		on(RoomEvent.TrackUnmuted, setMuted(false));
+		on(RoomEvent.TrackSubscribed, (track, publication, { identity }) => {
+			if (track.kind === Track.Kind.Audio) {
+				const element = track.attach();
+				element.dataset.liveAudio = identity;
+				document.body.append(element);
+				return;
+			}
+			const { source, trackSid: key, isMuted: muted } = publication;
+			this.entries = [...this.entries, { key, identity, source, track, muted }];
+		});
+		// Also after the room was left
+		room.on(RoomEvent.TrackUnsubscribed, (track, { trackSid }) => {
+			for (const element of track.detach()) element.remove();
+			this.entries = this.entries.filter((entry) => entry.key !== trackSid);
+		});
+		on(RoomEvent.AudioPlaybackStatusChanged, () => {
+			if (!room.canPlaybackAudio) onNextTap(signal, () => void room.startAudio().catch(() => {}));
+		});
 
-		for (const event of [
-			RoomEvent.ParticipantConnected,
-			RoomEvent.ParticipantNameChanged,
-			RoomEvent.LocalTrackPublished,
-			RoomEvent.LocalTrackUnpublished
-		] as const)
-			room.on(event, live(this.#sync));
-
-		room
-			.on(RoomEvent.TrackMuted, setMuted(true))
-			.on(RoomEvent.TrackUnmuted, setMuted(false))
-			.on(
-				RoomEvent.ParticipantDisconnected,
-				live(({ identity }) => {
-					this.entries = this.entries.filter((entry) => entry.identity !== identity);
-					this.#sync();
-				})
-			)
-			.on(
-				RoomEvent.TrackSubscribed,
-				live((track, publication, { identity }) => {
-					if (track.kind === Track.Kind.Audio) {
-						const element = track.attach();
-						element.dataset.liveAudio = identity;
-						document.body.append(element);
-						return;
-					}
-					const { source, trackSid: key, isMuted: muted } = publication;
-					this.entries = [...this.entries, { key, identity, source, track, muted }];
-				})
-			)
-			.on(RoomEvent.TrackUnsubscribed, (track, { trackSid }) => {
-				for (const element of track.detach()) element.remove();
-				this.entries = this.entries.filter((entry) => entry.key !== trackSid);
-			})
-			.on(
-				RoomEvent.AudioPlaybackStatusChanged,
-				live(() => {
-					if (!room.canPlaybackAudio)
-						onNextTap(signal, () => void room.startAudio().catch(() => {}));
-				})
-			)
-			.on(
-				RoomEvent.Reconnecting,
-				live(() => (this.state = 'reconnecting'))
-			)
-			.on(
-				RoomEvent.Reconnected,
-				live(() => {
-					this.state = 'connected';
-					this.#sync();
-				})
-			)
-			.on(
-				RoomEvent.Disconnected,
-				live(() => {
-					// A join that fails says so itself
-					if (!session.joined) return;
-					void this.#disconnect();
-					this.state = 'left';
-				})
-			);
+		on(RoomEvent.Reconnecting, () => (this.state = 'reconnecting'));
+		on(RoomEvent.Reconnected, () => {
+			this.state = 'connected';
+			this.#sync();
+		});
+		on(RoomEvent.Disconnected, () => {
+			// A join that fails says so itself
+			if (!session.joined) return;
+			void this.#disconnect();
+			this.state = 'left';
+		});
 	}
 }
 

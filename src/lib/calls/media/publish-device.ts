@@ -1,5 +1,5 @@
 import type { LocalTrack, Room } from 'livekit-client';
-import { during } from '../during.ts';
+import { during } from './during.ts';
 
 /**
  * Publishes a microphone, camera or screen that the user is still being asked for. It goes off with

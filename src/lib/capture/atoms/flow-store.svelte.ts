@@ -104,12 +104,8 @@ export class FlowStore {
 
 	/** Answers whether it was archived. */
 	async archiveAtom(id: string, note?: string): Promise<boolean> {
-		this.error = null;
-		return this.attempt('Failed to archive atom', async () => {
-			this.requireSignIn();
-			const archive = action('archive', 'Archive', note ? { note } : {});
-			await this.#atoms.remove(id, () => this.#requests.commitAtom(id, archive));
-		});
+		const archive = action('archive', 'Archive', note ? { note } : {});
+		return this.#finish(id, 'Failed to archive atom', () => this.#requests.commitAtom(id, archive));
 	}
 
 	async deleteAtom(id: string) {
@@ -244,12 +240,12 @@ export class FlowStore {
 		);
 	}
 
-	/** A last step: the atom stays listed until the backend has agreed. */
-	async #finish(id: string, fallback: string, request: () => Promise<void>) {
-		await this.#whileLoading(fallback, async () => {
+	/** A last step: the atom leaves the list at once, and comes back when it is refused. */
+	async #finish(id: string, fallback: string, request: () => Promise<void>): Promise<boolean> {
+		this.error = null;
+		return this.attempt(fallback, async () => {
 			this.requireSignIn();
-			await request();
-			this.removeAtom(id);
+			await this.#atoms.remove(id, request);
 		});
 	}
 

@@ -173,17 +173,20 @@ test.each([
 	expect(store).toMatchObject({ atomsTotal: 3, error: 'HTTP 500' });
 });
 
-test('deletion waits for the backend', async () => {
+test('a deleted thought goes at once, without hiding the others, and a refused one comes back', async () => {
 	const { store, backend } = world(many(2));
 	await store.loadAtoms();
 	backend.refuse = true;
-	await store.deleteAtom('a0');
+	const refused = store.deleteAtom('a0');
+	expect(ids(store.allAtoms)).toEqual(['a1']);
+	expect(store).toMatchObject({ error: null, loading: false });
+	await refused;
+	expect(ids(store.allAtoms)).toEqual(['a0', 'a1']);
 	expect(store).toMatchObject({ atomsTotal: 2, error: 'HTTP 500', loading: false });
 	backend.refuse = false;
-	const deletion = store.deleteAtom('a0');
-	expect(store).toMatchObject({ atomsTotal: 2, error: null, loading: true });
-	await deletion;
+	await store.deleteAtom('a0');
 	expect(ids(store.allAtoms)).toEqual(['a1']);
+	expect(store).toMatchObject({ atomsTotal: 1, error: null });
 });
 
 test('a new transcription replaces the atoms of the old one', async () => {

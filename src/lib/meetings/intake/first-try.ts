@@ -1,6 +1,7 @@
 import { apiClient } from '../../api/json.ts';
 import { listIn } from '../../api/list.ts';
 import { query } from '../../api/path.ts';
+import { TROUBLED } from '../../api/refusal.ts';
 import { parseTime } from '../../time.ts';
 import type { UnsentForm } from '../../unsent-form.svelte.ts';
 import type { Meeting } from '../meeting.ts';
@@ -15,8 +16,7 @@ const CLOCK_MS = 5 * 60_000;
 /** The meeting that an earlier try has made, though its answer got lost. */
 async function findMade(name: string, at: number) {
 	const address = `/api/v1/meetings/timeline${query({ limit: 20, search: name })}`;
-	const failure = 'Quillora has a problem at the moment. Please try again later.';
-	const answer = await apiClient.get(address, { failure });
+	const answer = await apiClient.get(address, { failure: TROUBLED });
 	return listIn<Pick<Meeting, 'id' | 'name' | 'date'>>(answer, 'meetings').find(
 		(meeting) => meeting.name === name && Number(parseTime(meeting.date)) > at - CLOCK_MS
 	);

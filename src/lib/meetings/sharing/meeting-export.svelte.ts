@@ -1,7 +1,7 @@
 import { download } from '../../download.ts';
 import { UnsentForm } from '../../unsent-form.svelte.ts';
 import { createSaveState } from '../../ui/save-state.svelte.ts';
-import { exportSections, type ExportChoice, type ExportContent } from './export-sections.ts';
+import type { ExportChoice, ExportContent } from './export-sections.ts';
 import { isEmailAddress } from '#lib/email-address.ts';
 import { openMailDraft } from './mail-draft.ts';
 
@@ -56,7 +56,9 @@ export class MeetingExport {
 		const { fields } = this.form;
 		const { format } = fields;
 		try {
-			const html = exportSections(await read(fields.chosen), fields.chosen);
+			const content = await read(fields.chosen);
+			const { exportSections } = await import('./export-sections.ts');
+			const html = exportSections(content, fields.chosen);
 			const file =
 				format === 'pdf'
 					? await (await import('./make-pdf.ts')).makePdf(html)

@@ -1,10 +1,12 @@
 import type { FlowItemType } from '../workflow.ts';
 import { lastId, makeOnce } from '../../make-once.ts';
+import { session } from '../../storage.ts';
 import { toggleTo } from '../requests.ts';
 import type { Attempts } from './attempts.svelte.ts';
+import { currentUserId } from './people.ts';
 import type { TaskCard } from './task-card.ts';
 import { workService } from './work-service.ts';
-import type { TaskWorkspace } from './workspace.ts';
+import { isReply, type TaskWorkspace } from './workspace.ts';
 import type { SendActions } from './workspace-draft.svelte.ts';
 
 type Service = Pick<
@@ -25,8 +27,8 @@ export class TaskDrawer implements SendActions {
 	#wanted?: string;
 	#focusing = new Set<string>();
 	#reading = 0;
-	/** A question that stands in its task's conversation, though no reply came */
-	#unanswered?: string;
+	/** Keeps the question that stands in its task's conversation, though no reply came */
+	#unanswered = `ql.question:${currentUserId()}`;
 
 	constructor(
 		attempts: Attempts,
@@ -63,14 +65,31 @@ export class TaskDrawer implements SendActions {
 	onAskAssistant: SendActions['onAskAssistant'] = (text) =>
 		this.#talk('Asking the assistant', async (id) => {
 			const question = `${id} ${text}`;
-			if (this.#unanswered !== question) {
+			const ask = this.#asking(id);
+			if (session.get(this.#unanswered) !== question) {
 				await this.#write(id, 'note', text);
 				void this.#readAgain(id).catch(() => {});
 			}
-			this.#unanswered = question;
-			await this.#service.askAssistant(id, text);
-			this.#unanswered = undefined;
+			session.set(this.#unanswered, question);
+			await ask(text);
+			session.remove(this.#unanswered);
 		});
+
+	#asking(id: string) {
+		const entries = this.workspace?.entries ?? [];
+		return makeOnce(
+			`reply.${id}`,
+			async (text: string) => {
+				await this.#service.askAssistant(id, text);
+				return true;
+			},
+			async (_, newest) =>
+				(await this.#service.workspace(id)).entries.some(
+					(entry) => Number(entry.id) > newest && isReply(entry)
+				) || undefined,
+			() => lastId(entries)
+		);
+	}
 
 	async #write(id: string, kind: FlowItemType, text: string) {
 		const entries = this.workspace?.entries ?? [];

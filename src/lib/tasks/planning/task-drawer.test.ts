@@ -54,6 +54,25 @@ test('a question that got no reply is asked again, but written down once', async
 	expect(addEntry).toHaveBeenCalledTimes(2);
 });
 
+test('a reply whose answer got lost isn’t asked for again', async () => {
+	const askAssistant = vi.fn().mockRejectedValue(new Error('No'));
+	const workspace = async (id: string) => ({
+		...workspaceOf(id),
+		entries: askAssistant.mock.calls.length
+			? [{ id: '5', kind: 'ai_suggestion', author: { id: 'assistant' } }]
+			: []
+	});
+	const addEntry = vi.fn(async () => {});
+	const ask = async () => {
+		// A drawer of its own each time, as after a reload
+		const { drawer } = openTask({ addEntry, askAssistant, workspace });
+		await drawer.open('1');
+		return drawer.onAskAssistant('Why?');
+	};
+	expect([await ask(), await ask()]).toEqual([false, true]);
+	expect([addEntry, askAssistant].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
 test('whoever has left hears what wasn’t saved, and nothing of what wasn’t read', async () => {
 	const completed = deferred<never>();
 	const read = deferred<never>();

@@ -37,6 +37,10 @@ const kinds: FlowItemType[] = [
 
 const assistant: CardPerson = { id: 'assistant', name: 'Assistant', initials: 'AI' };
 
+/** Whether the assistant has said it. */
+export const isReply = ({ author, kind }: WorkspaceEntry) =>
+	author.id === assistant.id && kind !== 'external_status';
+
 export const relativeAge = (time: string) =>
 	formatAge(time, { suffix: ' ago', days: () => formatTime(time, 'day') });
 

@@ -156,6 +156,21 @@ test('no folder has several spellings, and reasons stand in one line', async () 
 	await expect(documentRequests.saveDocument(5, {}, {})).rejects.toThrow(/^a, b$/);
 });
 
+test('a filed text whose answer got lost is told from another with the same beginning', async () => {
+	const text = { document_type: 'journal', title: 'Report', initial_content: 'Long, new' } as const;
+	const stored = [record({ id: 1, title: 'Report', content_markdown: 'Long, old' })];
+	let sent = 0;
+	vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, { method } = {}) => {
+		if (method !== 'POST') return json(byId(url) ?? { documents: stored });
+		if (++sent === 2) stored.push(record({ ...stored[0], id: 2, content_markdown: 'Long, new' }));
+		throw new TypeError('Failed to fetch');
+	});
+	const byId = (url: unknown) => stored.find(({ id }) => String(url).endsWith(`/${id}`));
+	await expect(documentRequests.fileDocument(text)).rejects.toThrow();
+	await expect(documentRequests.fileDocument(text)).rejects.toThrow();
+	expect([(await documentRequests.fileDocument(text)).id, sent]).toEqual([2, 2]);
+});
+
 const note = { document_type: 'note', folder_id: 3, project_id: null } as const;
 const made = record({ type: 'note', title: 'Untitled', project_id: null });
 

@@ -10,18 +10,9 @@ export type TeamCard = {
 	description: string;
 	logo_url: string | null;
 	meetings: number;
-	members: number;
+	/** None when they couldn't be read */
+	members?: number;
 };
-
-/** Whoever sees a team is in it, so there is always one. */
-async function countMembers(id: number, fetchMembers: typeof fetchTeamMembers): Promise<number> {
-	try {
-		return (await fetchMembers(id)).member_count || 1;
-	} catch (error) {
-		console.error(`Error fetching members for team ${id}:`, error);
-		return 1;
-	}
-}
 
 /** The user's teams as the page shows them, each with the number of its members. */
 export class TeamCards {
@@ -34,6 +25,8 @@ export class TeamCards {
 	#request = $state.raw<Promise<Team[]>>();
 
 	constructor(fetchMembers = fetchTeamMembers) {
+		// Whoever sees a team is in it, so there is always one
+		const countMembers = async (id: number) => (await fetchMembers(id)).member_count || 1;
 		this.#cards = new Latest(
 			(teams: Team[]) =>
 				Promise.all(
@@ -43,7 +36,7 @@ export class TeamCards {
 						description: description || 'No description available',
 						logo_url: logo_url ?? null,
 						meetings: meeting_count ?? 0,
-						members: await aside(countMembers(id, fetchMembers), 1)
+						members: await aside(countMembers(id), undefined)
 					}))
 				),
 			[]

@@ -29,7 +29,7 @@ test('the search looks at what the cards say', async () => {
 		Promise.resolve([team(1, 'Design', 'All we draw'), team(2, 'Sales'), team(3, 'All hands')])
 	);
 	await settle();
-	expect(cards.shown.map(({ members }) => members)).toEqual([5, 1, 1]);
+	expect(cards.shown.map(({ members }) => members)).toEqual([5, undefined, 1]);
 	const found = (search: string) => {
 		cards.search = search;
 		return cards.shown.map(({ id }) => id);

@@ -5,8 +5,8 @@ import {
 	requestGuestToken,
 	tokenFromInvite,
 	type InvitePreview
-} from '#lib/calls/guest.ts';
-import type { LiveRoomInvite } from '#lib/calls/live-room.ts';
+} from '#lib/calls/live/guest.ts';
+import type { LiveRoomInvite } from '#lib/calls/live/live-room.ts';
 
 const requests = { getInvitePreview, joinLiveAsGuest, requestGuestToken, tokenFromInvite };
 const NO_INVITE = 'This invite link is missing a token. Please ask the host for a new link.';

@@ -6,19 +6,21 @@ import type { UnsentForm } from '#lib/unsent-form.svelte.ts';
 
 type Requests = Pick<typeof aiLogRequests, 'listAiCalls' | 'fetchAiCall' | 'replayAiCall'>;
 
-type ReplayFields = Omit<AiLogReplayRequest, 'processing_location'> & {
+export type ReplayFields = Omit<AiLogReplayRequest, 'processing_location'> & {
+	/** Of the call that they are for */
+	id: number;
 	processing_location: 'local' | 'cloud' | '';
-	/** The call that they belong to, or 0 */
-	call: number;
 };
 
-export const unchanged = (call = 0, systemPrompt = ''): ReplayFields => ({
-	call,
+export const unchanged = (id = 0, systemPrompt = ''): ReplayFields => ({
+	id,
 	model: '',
 	processing_location: '',
 	temperature: 0.7,
 	system_prompt: systemPrompt
 });
+
+type Form = Pick<UnsentForm<ReplayFields>, 'fields' | 'edit'>;
 
 /** The list of calls, the open one, and its replay. Each shows the answer to the latest request. */
 export class AiLogs {
@@ -36,12 +38,10 @@ export class AiLogs {
 	readonly entry;
 	/** What the replay of the open call said */
 	readonly replayed;
-	readonly #form: Pick<UnsentForm<ReplayFields>, 'fields' | 'edit'>;
 
-	constructor(
-		form: Pick<UnsentForm<ReplayFields>, 'fields' | 'edit'>,
-		requests: Requests = aiLogRequests
-	) {
+	readonly #form: Form;
+
+	constructor(form: Form, requests: Requests = aiLogRequests) {
 		this.#form = form;
 		this.list = new Latest(requests.listAiCalls);
 		this.entry = new Latest<AiCallLog | null, [number]>(requests.fetchAiCall, null);
@@ -54,6 +54,12 @@ export class AiLogs {
 
 	get fields() {
 		return this.#form.fields;
+	}
+
+	/** Goes on with the call for whose replay something was typed. */
+	start() {
+		void this.load();
+		if (this.fields.id) void this.open(this.fields.id);
 	}
 
 	load = () => {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { AiCallLog, AiLogReplayResult } from '#lib/admin/ai-logs.ts';
 import { deferred } from '#lib/testing.ts';
-import { AiLogs, unchanged } from './ai-logs.svelte.ts';
+import { AiLogs, unchanged, type ReplayFields } from './ai-logs.svelte.ts';
 
 const call = (id: number) => ({ id, system_prompt: `Prompt ${id}` }) as AiCallLog;
 
@@ -9,12 +9,7 @@ test('the latest entry is open, and a replay belongs to its own', async () => {
 	const slow = deferred<AiCallLog>();
 	const replay = deferred<AiLogReplayResult>();
 	const replayAiCall = vi.fn().mockReturnValueOnce(replay.promise);
-	const form = {
-		fields: unchanged(),
-		edit(fields: typeof this.fields) {
-			this.fields = fields;
-		}
-	};
+	const form = { fields: unchanged(), edit: (fields: ReplayFields) => void (form.fields = fields) };
 	const logs = new AiLogs(form, {
 		listAiCalls: async () => [],
 		fetchAiCall: (id) => (id === 1 ? slow.promise : Promise.resolve(call(id))),

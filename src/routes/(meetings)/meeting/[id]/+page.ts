@@ -1,5 +1,5 @@
 import { error, redirect } from '@sveltejs/kit';
-import { ApiError, ConnectionError, messageOf } from '#lib/api/refusal.ts';
+import { ApiError, ConnectionError, messageOf, TROUBLED } from '#lib/api/refusal.ts';
 import { underWay } from '#lib/api/under-way.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
@@ -12,8 +12,7 @@ async function findMeeting(id: string): Promise<Meeting> {
 		return await fetchMeeting(id);
 	} catch (failure) {
 		console.error('Error loading meeting:', failure);
-		if (failure instanceof ApiError && failure.status >= 500)
-			error(failure.status, 'Quillora has a problem at the moment. Please try again later.');
+		if (failure instanceof ApiError && failure.status >= 500) error(failure.status, TROUBLED);
 		error(404, {
 			message: messageOf(failure, 'Could not load meeting data'),
 			// Nobody said that the meeting is gone

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { ApiError } from '#lib/api/refusal.ts';
+import { ApiError, ConnectionError } from '#lib/api/refusal.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import type { FlowItem, TaskWorkflow } from '#lib/tasks/workflow.ts';
 import { deferred } from '#lib/testing.ts';
@@ -144,5 +144,22 @@ test('a reply that was stored is not said twice when the assistant failed', asyn
 	await conversation.replyToEntry(suggestion, form);
 	expect(createEntry).toHaveBeenCalledOnce();
 	expect([idsOf(open), form.fields]).toEqual([[5, 6], noReply]);
+	leave();
+});
+
+test('an answer of the assistant that got lost is found in the conversation', async () => {
+	const open = new OpenTask(workflow());
+	const answer = { id: 7, type: 'ai_suggestion', content: 'Call her' } as FlowItem;
+	const requestReply = vi.fn().mockRejectedValue(new ConnectionError());
+	const fetchWorkflow = async () => ({ ...workflow(), flow_items: [answer] });
+	let conversation!: Conversation;
+	const leave = $effect.root(() => {
+		conversation = new Conversation(open, { requestReply, fetchWorkflow } as never);
+	});
+	conversation.question.fields.text = 'What now?';
+	await conversation.askAssistant();
+	await conversation.askAssistant();
+	expect([idsOf(open), requestReply.mock.calls.length]).toEqual([[7], 1]);
+	expect(conversation.question.fields.text).toBe('');
 	leave();
 });

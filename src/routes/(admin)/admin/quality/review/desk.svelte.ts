@@ -31,12 +31,12 @@ export class ReviewDesk {
 	/** Each has only one, whose corrections may be on their way when it is opened again */
 	readonly #reviews = new Map<Id, OpenReview>();
 	readonly #typed: TypedCorrections;
-	readonly #onsubmitted: () => void;
+	readonly #onstatus: () => void;
 	readonly #api: ReviewApi;
 
-	constructor(typed: TypedCorrections, onsubmitted: () => void, api: ReviewApi = qualityReviewApi) {
+	constructor(typed: TypedCorrections, onstatus: () => void, api: ReviewApi = qualityReviewApi) {
 		this.#typed = typed;
-		this.#onsubmitted = onsubmitted;
+		this.#onstatus = onstatus;
 		this.#api = api;
 		this.#opening = new Latest((id) => api.detail(id));
 	}
@@ -108,7 +108,7 @@ export class ReviewDesk {
 			{
 				typed: this.#typed,
 				onend: (error) => this.#end(id, error),
-				onsubmitted: this.#onsubmitted
+				onstatus: this.#onstatus
 			},
 			this.#api
 		);

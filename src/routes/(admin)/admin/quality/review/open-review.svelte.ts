@@ -19,7 +19,8 @@ type Options = {
 	typed: TypedCorrections;
 	/** The reviewer may not see it any longer. */
 	onend: (error: ApiError) => void;
-	onsubmitted?: () => void;
+	/** The queue still shows the old one. */
+	onstatus: () => void;
 };
 
 /**
@@ -36,23 +37,24 @@ export class OpenReview extends ReviewDraft {
 	removal = $state.raw<QualityReviewSegment | null>(null);
 	asksToSubmit = $state(false);
 	readonly #typed: TypedCorrections;
-	readonly #onsubmitted?: () => void;
+	readonly #onstatus: () => void;
 
 	constructor(
 		id: string | number,
 		record: QualityReview,
-		{ typed, onend, onsubmitted }: Options,
+		{ typed, onend, onstatus }: Options,
 		api?: ReviewApi
 	) {
 		super(id, record, onend, api);
 		this.#typed = typed;
-		this.#onsubmitted = onsubmitted;
+		this.#onstatus = onstatus;
 	}
 
 	override take(record: QualityReview) {
 		const before = this.record;
 		super.take(record);
 		this.#keepLostWords(before);
+		if (this.record.review.status !== before.review.status) this.#onstatus();
 	}
 
 	/** Closes everything; what was typed comes back when its row is edited again. */
@@ -188,7 +190,7 @@ export class OpenReview extends ReviewDraft {
 	submit = async (): Promise<void> => {
 		this.asksToSubmit = false;
 		if (this.busy || this.#showOpenCorrection()) return;
-		const submitted = await this.during(
+		await this.during(
 			() =>
 				this.bring(
 					({ review }) => review.can_edit,
@@ -201,7 +203,6 @@ export class OpenReview extends ReviewDraft {
 				retry: this.submit
 			}
 		);
-		if (submitted) this.#onsubmitted?.();
 	};
 
 	#editKey = (id: RowId) => `${this.id}/${id}`;

@@ -3,7 +3,7 @@ import {
 	setCallIdentity,
 	type CallIdentity,
 	type CallIdentityPick
-} from '#lib/calls/call-identity.ts';
+} from '#lib/calls/identity/call-identity.ts';
 import { messageOf } from '#lib/api/refusal.ts';
 import type { OpenMeeting } from '../open-meeting.svelte.ts';
 

@@ -1,6 +1,7 @@
 import { error } from '@sveltejs/kit';
 import { fetchFromBackend } from '#lib/api/named.ts';
 import { path } from '#lib/api/path.ts';
+import { ConnectionError, TROUBLED } from '#lib/api/refusal.ts';
 import { underWay } from '#lib/api/under-way.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { User } from '#lib/auth/user.ts';
@@ -21,9 +22,17 @@ type TeamEditData = {
 
 const nobody = { team: null, teamMedia: [], teamMembers: [], people: [], notifications: [] };
 
+/** Nobody said that the team is gone. */
+function unreadable(failure: unknown): never {
+	console.error('Error loading team:', failure);
+	if (failure instanceof ConnectionError)
+		error(503, { message: failure.message, awaits: 'network' });
+	error(500, TROUBLED);
+}
+
 async function findTeam(id: string, user: User): Promise<TeamEditData> {
 	const [team, teamMedia, roster, people, notifications] = await Promise.all([
-		fetchFromBackend<Team>(path`teams/${id}`).catch(orNothing),
+		fetchFromBackend<Team>(path`teams/${id}`).catch(unreadable),
 		fetchFromBackend<unknown[]>(path`teams/${id}/media`).catch(orNothing),
 		fetchFromBackend<TeamRoster>(path`teams/${id}/members`).catch(orNothing),
 		fetchPeople().catch(orNothing),

@@ -96,6 +96,24 @@ export class Conversation {
 		return create(entry);
 	}
 
+	/** The assistant's answer is an entry too, there even when it hasn't come here. */
+	#ask(message: string): Promise<FlowItem> {
+		const { id, entries } = this.#open;
+		const ask = makeOnce(
+			`reply.${id}`,
+			(wish: string) => this.#backend.requestReply(id, wish),
+			async (_, newest) =>
+				(await this.#backend.fetchWorkflow(id, 0)).flow_items.find(
+					(entry) =>
+						entry.id > newest &&
+						entry.created_by_user_id == null &&
+						entry.type !== 'external_status'
+				),
+			() => lastId(entries)
+		);
+		return ask(message);
+	}
+
 	async postFlowEntry(upload: Upload) {
 		const { files } = this;
 		if (this.#open.busy || (!this.update.fields.text.trim() && !files.length)) return;
@@ -127,7 +145,7 @@ export class Conversation {
 		if (this.#open.busy || !this.question.fields.text.trim()) return;
 		await this.question.send(({ text }) =>
 			this.#open.during(async () => {
-				this.#open.addEntries(await this.#backend.requestReply(this.#open.id, text));
+				this.#open.addEntries(await this.#ask(text));
 				track('flow_ai_reply', {});
 			}, 'Failed to ask assistant')
 		);
@@ -135,7 +153,6 @@ export class Conversation {
 
 	async replyToEntry(entry: FlowItem, form: UnsentForm<Reply>) {
 		if (this.#open.busy || !form.fields.text.trim()) return;
-		const { id } = this.#open;
 		const post = async ({ text, stored }: Reply) => {
 			const content = text.trim();
 			const reply =
@@ -146,7 +163,7 @@ export class Conversation {
 			if (entry.type === 'ai_suggestion') {
 				const message = `Replying to AI suggestion:\n${entry.content}\n\nUser says: ${content}`;
 				try {
-					added.push(await this.#backend.requestReply(id, message));
+					added.push(await this.#ask(message));
 				} catch (problem) {
 					// The next try mustn't say it twice
 					form.fields.stored = reply;

@@ -1,5 +1,5 @@
-import { session } from '../storage.ts';
-import { isActiveElsewhere, type Call } from './call.ts';
+import { session } from '../../storage.ts';
+import { isActiveElsewhere, type Call } from '../call.ts';
 
 const RESUME_KEY = 'ql.call.resume';
 export const RESUME_MAX_ATTEMPTS = 2;

@@ -1,8 +1,8 @@
-import { apiUrl } from '../api/addresses.ts';
-import { createData } from '../api/create-data.ts';
-import { fetchAnswer } from '../api/fetch-answer.ts';
-import { path, query } from '../api/path.ts';
-import { refusalText } from '../api/refusal.ts';
+import { apiUrl } from '../../api/addresses.ts';
+import { createData } from '../../api/create-data.ts';
+import { fetchAnswer } from '../../api/fetch-answer.ts';
+import { path, query } from '../../api/path.ts';
+import { ApiError, refusalText, TROUBLED } from '../../api/refusal.ts';
 import { isLiveRoomInvite, type LiveRoomInvite } from './live-room.ts';
 
 /** What an invite link leads to. */
@@ -42,7 +42,8 @@ async function request(address: string, body?: object): Promise<Response> {
 }
 
 async function answerOf<Answer>(response: Response, texts: Texts, otherwise: string) {
-	if (!response.ok) throw new Error(texts[response.status] ?? otherwise);
+	const { ok, status } = response;
+	if (!ok) throw new ApiError(texts[status] ?? (status >= 500 ? TROUBLED : otherwise), status);
 	return (await response.json()) as Answer;
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { json } from '../testing.ts';
+import { json } from '../../testing.ts';
 import { searchCallIdentities, setCallIdentity } from './call-identity.ts';
 
 const contacts = [
