@@ -48,7 +48,7 @@ export default ts.config(
 				{
 					patterns: [
 						{
-							regex: '^(#lib/(?!ui/)|\\.\\./(\\.\\./)?(?!\\.\\.|forms/|dialogs/))[^/]+/',
+							regex: '^(#lib/(?!ui/)|\\.\\./(\\.\\./)?(?!\\.\\.|forms/|dialogs/|messages/))[^/]+/',
 							message: 'The kit knows nothing but itself.'
 						}
 					]

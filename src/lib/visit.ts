@@ -1,5 +1,5 @@
 import { authStore } from './auth/auth-state.svelte.ts';
-import { toastStore } from './ui/toasts.svelte.ts';
+import { toastStore } from './ui/messages/toasts.svelte.ts';
 
 /**
  * Somebody's stay on a page, or with a part of it, which ends with it: `onDestroy(visit.end)`. A

@@ -1,6 +1,6 @@
 import { messageOf } from '../api/refusal.ts';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { toastStore } from '../ui/toasts.svelte.ts';
+import { toastStore } from '../ui/messages/toasts.svelte.ts';
 import type { Atom } from './atoms/atom.ts';
 import { captureOutbox, type CaptureInput, type CaptureOutcome } from './outbox/outbox.ts';
 

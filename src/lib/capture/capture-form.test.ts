@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../auth/auth-state.svelte.ts';
-import { toastStore } from '../ui/toasts.svelte.ts';
+import { toastStore } from '../ui/messages/toasts.svelte.ts';
 import type { Atom } from './atoms/atom.ts';
 import { deferred, json, tokenFor } from '../testing.ts';
 import { CaptureForm, sendSavedCaptures } from './capture-form.svelte.ts';

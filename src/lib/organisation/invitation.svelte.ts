@@ -1,5 +1,5 @@
 import { copyText } from '#lib/clipboard.ts';
-import { createSaveState } from '#lib/ui/save-state.svelte.ts';
+import { createSaveState } from '#lib/ui/messages/save-state.svelte.ts';
 import type { TeamRole } from './team.ts';
 
 export const DONE_MS = 3000;

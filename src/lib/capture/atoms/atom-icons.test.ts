@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { entityStyle } from '#lib/ui/entity-styles.ts';
-import { FailureIcon } from '#lib/ui/failure-icon.ts';
+import { FailureIcon } from '#lib/ui/messages/failure-icon.ts';
 import { getAtomIcon } from './atom-icons.ts';
 
 test('icons that stand for one thing are one icon', () => {

@@ -25,7 +25,7 @@ import SquareCheck from '@lucide/svelte/icons/square-check';
 import Wrench from '@lucide/svelte/icons/wrench';
 import Zap from '@lucide/svelte/icons/zap';
 import { MessageSquare } from '#lib/ui/entity-styles.ts';
-import { FailureIcon } from '#lib/ui/failure-icon.ts';
+import { FailureIcon } from '#lib/ui/messages/failure-icon.ts';
 
 /** Glyphs for pages that show atoms beside these icons */
 export { Link, MessageCircle };

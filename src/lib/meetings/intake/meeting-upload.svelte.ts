@@ -1,7 +1,7 @@
 import { goto } from '$app/navigation';
 import { messageOf } from '../../api/refusal.ts';
 import { authStore } from '../../auth/auth-state.svelte.ts';
-import { toastStore, type Toast } from '../../ui/toasts.svelte.ts';
+import { toastStore, type Toast } from '../../ui/messages/toasts.svelte.ts';
 import { forgetUnsent } from '../../unsent-form.svelte.ts';
 import { beginHandOver, UNSENT_CHOICES, type UploadSource } from './hand-over.ts';
 import { uploadAsOne } from './media-upload.ts';

@@ -1,6 +1,6 @@
 import { authStore } from '../../auth/auth-state.svelte.ts';
 import { local } from '../../storage.ts';
-import { toastStore } from '../../ui/toasts.svelte.ts';
+import { toastStore } from '../../ui/messages/toasts.svelte.ts';
 import {
 	androidRecorder,
 	isNativeRecorderAvailable,

@@ -1,6 +1,6 @@
 import { download } from '../../download.ts';
 import { UnsentForm } from '../../unsent-form.svelte.ts';
-import { createSaveState } from '../../ui/save-state.svelte.ts';
+import { createSaveState } from '../../ui/messages/save-state.svelte.ts';
 import type { ExportChoice, ExportContent } from './export-sections.ts';
 import { isEmailAddress } from '#lib/email-address.ts';
 import { openMailDraft } from './mail-draft.ts';

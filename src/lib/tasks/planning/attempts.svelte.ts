@@ -1,7 +1,7 @@
 import { messageOf } from '../../api/refusal.ts';
 import { authStore } from '../../auth/auth-state.svelte.ts';
 import { isDialogOpen } from '../../ui/dialogs/dialog-layers.ts';
-import { toastStore } from '../../ui/toasts.svelte.ts';
+import { toastStore } from '../../ui/messages/toasts.svelte.ts';
 import { Visit } from '../../visit.ts';
 
 export const failureText = (label: string, error: unknown) =>

@@ -1,7 +1,7 @@
 import { createRawSnippet, flushSync, mount, unmount, type Component } from 'svelte';
 import { afterEach, expect, test, vi } from 'vitest';
 import ConfirmDialog from './ConfirmDialog.svelte';
-import InlineError from '../InlineError.svelte';
+import InlineError from '../messages/InlineError.svelte';
 import Modal from './Modal.svelte';
 import ModalHost from './ModalHost.svelte';
 import { closeModal, modalStore, openModal } from './modal.svelte.ts';

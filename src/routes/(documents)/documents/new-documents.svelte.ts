@@ -3,8 +3,8 @@ import { holdReload } from '#lib/busy.ts';
 import { because } from '#lib/documents/because.ts';
 import type { Document, DocumentKind } from '#lib/documents/document.ts';
 import * as documentRequests from '#lib/documents/document-requests.ts';
-import { createSaveState } from '#lib/ui/save-state.svelte.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { createSaveState } from '#lib/ui/messages/save-state.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import type { DocumentLibrary } from './document-library.svelte.ts';
 
 type Requests = Pick<typeof documentRequests, 'createDocument' | 'uploadDocument'>;

@@ -6,7 +6,7 @@ import {
 } from '#lib/agents/transactions.ts';
 import { messageOf, isMissing } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
-import { StepReport } from '#lib/ui/step-report.svelte.ts';
+import { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
 import { Visit } from '#lib/visit.ts';
 import { PROPOSAL_OUTCOMES, proposalKind, proposalTitle } from './proposals.ts';
 import type { Recipe } from './recipe.ts';

@@ -4,7 +4,7 @@ import { isMissing } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { Reminder } from '#lib/tasks/dashboard.ts';
 import { parseTime } from '#lib/time.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 
 const timeOf = ({ scheduled_for }: Reminder) => parseTime(scheduled_for)?.getTime() ?? 0;
 

@@ -1,7 +1,7 @@
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { completeTask, toggleTaskCompleted, toggleTo } from '#lib/tasks/requests.ts';
 import type { Task } from '#lib/tasks/task.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import type { DashboardItem } from './dashboard-item.ts';
 
 const reopenTask = (id: number) => toggleTo('completed', false, () => toggleTaskCompleted(id));

@@ -3,7 +3,7 @@ import type { Team } from '#lib/organisation/team.ts';
 import { fetchAssignees, type Assignee } from '#lib/tasks/assignees.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import { cleanText } from './clean-text.ts';
-import type { Choice, ChoiceGroup } from './RowSelect.svelte';
+import type { Choice, ChoiceGroup } from './rows/RowSelect.svelte';
 
 export const assigneeValue = (teamId: number | null, userId: number | null) =>
 	teamId === null || userId === null ? '' : `${teamId}:${userId}`;

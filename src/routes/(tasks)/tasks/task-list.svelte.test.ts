@@ -3,7 +3,7 @@ import type { Project } from '#lib/organisation/project.ts';
 import type { Team } from '#lib/organisation/team.ts';
 import type { Task } from '#lib/tasks/task.ts';
 import { deferred } from '#lib/testing.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import { TaskActions } from './task-actions.svelte.ts';
 import { TaskList } from './task-list.svelte.ts';
 

@@ -1,5 +1,5 @@
 import { bulkCompleteTasks, bulkDeleteTasks } from '#lib/tasks/requests.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import { cleanText } from './clean-text.ts';
 import type { TaskList } from './task-list.svelte.ts';
 

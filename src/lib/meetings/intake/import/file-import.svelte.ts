@@ -5,7 +5,7 @@ import { path } from '../../../api/path.ts';
 import { ApiError, messageOf } from '../../../api/refusal.ts';
 import { authStore } from '../../../auth/auth-state.svelte.ts';
 import type { Contact } from '../../../organisation/contact.ts';
-import { toastStore } from '../../../ui/toasts.svelte.ts';
+import { toastStore } from '../../../ui/messages/toasts.svelte.ts';
 import { buildProcessingConfig, type UploadSettings } from '../../processing-settings.ts';
 import { handOver, intakePage, uploadKey } from '../hand-over.ts';
 import { chunkedUploadUrl, fitAddress, type MediaUploadResult } from '../media-upload.ts';

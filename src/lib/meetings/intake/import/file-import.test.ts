@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
 const { authStore } = await import('../../../auth/auth-state.svelte.ts');
 const { tokenFor } = await import('../../../testing.ts');
-const { toastStore } = await import('../../../ui/toasts.svelte.ts');
+const { toastStore } = await import('../../../ui/messages/toasts.svelte.ts');
 const { uploadSettingsOf } = await import('../../processing-settings.ts');
 const { FileImport, importInHand } = await import('./file-import.svelte.ts');
 

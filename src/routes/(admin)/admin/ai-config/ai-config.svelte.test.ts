@@ -2,7 +2,7 @@ import { flushSync } from 'svelte';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AiConfigValidation, AiUseCaseConfig } from '#lib/admin/ai-config.ts';
 import { deferred } from '#lib/testing.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import { AiConfig } from './ai-config.svelte.ts';
 import { formatUseCaseLabel } from './labels.ts';
 

@@ -9,7 +9,7 @@ import type {
 import { Latest } from '#lib/latest.svelte.ts';
 import { OptimisticList } from '#lib/optimistic.svelte.ts';
 import { makeOnce } from '#lib/make-once.ts';
-import { createSaveState } from '#lib/ui/save-state.svelte.ts';
+import { createSaveState } from '#lib/ui/messages/save-state.svelte.ts';
 
 type Requests = Pick<
 	typeof feedbackRequests,

@@ -1,4 +1,4 @@
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import type { Visit } from '#lib/visit.ts';
 
 type Form = { open: boolean; saving: { error?: string } };

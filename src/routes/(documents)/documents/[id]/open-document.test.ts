@@ -4,7 +4,7 @@ import { isReloadHeld } from '#lib/busy.ts';
 import type { Document } from '#lib/documents/document.ts';
 import type { DocumentChanges } from '#lib/documents/document-requests.ts';
 import { tokenFor } from '#lib/testing.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import { OpenDocument, readDocument } from './open-document.svelte.ts';
 
 const MARKER = '_Processing file..._';

@@ -3,7 +3,7 @@ import { messageOf, isMissing } from '#lib/api/refusal.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import { OptimisticList } from '#lib/optimistic.svelte.ts';
-import { StepReport } from '#lib/ui/step-report.svelte.ts';
+import { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
 import type { CleanupDashboard, CleanupLogEntry, CleanupRunResult } from './cleanup.ts';
 import * as cleanupRequests from './requests.ts';
 

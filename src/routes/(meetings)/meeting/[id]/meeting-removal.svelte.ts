@@ -4,7 +4,7 @@ import { path } from '#lib/api/path.ts';
 import { messageOf, unlessMissing } from '#lib/api/refusal.ts';
 import { hideMeetingForMe } from '#lib/meetings/meeting-requests.ts';
 import { clearTimelineCache } from '#lib/meetings/timeline-cache.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import type { AskConfirm } from './confirm-request.ts';
 import type { MeetingDetails } from './settings/meeting-details.svelte.ts';
 import type { OpenMeeting } from './open-meeting.svelte.ts';

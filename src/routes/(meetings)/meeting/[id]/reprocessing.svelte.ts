@@ -4,7 +4,7 @@ import { processAgain } from '#lib/meetings/media-requests.ts';
 import type { Meeting } from '#lib/meetings/meeting.ts';
 import type { ProcessingTemplate } from '#lib/meetings/processing-template.ts';
 import { fetchProcessingTemplates } from '#lib/meetings/template-requests.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import type { OpenMeeting } from './open-meeting.svelte.ts';
 
 export const usualTemplate = { id: 'standard_meeting', name: 'Standard Meeting' };

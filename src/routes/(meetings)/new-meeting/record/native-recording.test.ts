@@ -7,7 +7,7 @@ vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
 const { authStore } = await import('#lib/auth/auth-state.svelte.ts');
 const { PendingUploads, pendingUploadStore } =
 	await import('#lib/meetings/intake/pending-uploads.svelte.ts');
-const { toastStore } = await import('#lib/ui/toasts.svelte.ts');
+const { toastStore } = await import('#lib/ui/messages/toasts.svelte.ts');
 const { NativeRecorder } = await import('./native-recorder.svelte.ts');
 const { NativeTake } = await import('./native-take.ts');
 const { RecorderStep } = await import('./recorder-step.svelte.ts');

@@ -1,6 +1,6 @@
 import { isEmailAddress } from '#lib/email-address.ts';
 import { DONE_MS, Invitation, type Invitee } from '#lib/organisation/invitation.svelte.ts';
-import { createSaveState } from '#lib/ui/save-state.svelte.ts';
+import { createSaveState } from '#lib/ui/messages/save-state.svelte.ts';
 
 /** Shows how inviting goes; nobody gets a message. */
 export class SampleInvitation extends Invitation {

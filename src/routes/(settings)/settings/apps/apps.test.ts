@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { AgentTransaction } from '#lib/agents/transactions.ts';
 import { ApiError, ConnectionError } from '#lib/api/refusal.ts';
 import { formatTime } from '#lib/time.ts';
-import { StepReport } from '#lib/ui/step-report.svelte.ts';
+import { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
 import { ConnectedApps } from './connected-apps.svelte.ts';
 import { formatLastActive, transactionSummary, type AgentConnection } from './connection.ts';
 import { McpSetup } from './mcp-setup.svelte.ts';

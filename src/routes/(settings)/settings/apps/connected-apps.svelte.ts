@@ -1,6 +1,6 @@
 import { SvelteSet } from 'svelte/reactivity';
 import { messageOf } from '#lib/api/refusal.ts';
-import { StepReport } from '#lib/ui/step-report.svelte.ts';
+import { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
 import { Records } from '../records.svelte.ts';
 import type { AgentAction, AgentConnection } from './connection.ts';
 import {

@@ -1,7 +1,7 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { copyText } from '#lib/clipboard.ts';
 import { Latest } from '#lib/latest.svelte.ts';
-import type { StepReport } from '#lib/ui/step-report.svelte.ts';
+import type { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
 import { fetchMcpSetup } from './requests.ts';
 
 const COPIED_MS = 3000;

@@ -1,7 +1,7 @@
 import { SvelteMap, SvelteSet } from 'svelte/reactivity';
 import { decideTransaction } from '#lib/agents/transactions.ts';
 import { messageOf } from '#lib/api/refusal.ts';
-import type { StepReport } from '#lib/ui/step-report.svelte.ts';
+import type { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
 import { otherwise } from '../connecting/requests.ts';
 import type { AgentConnection, WaitingAction } from './connection.ts';
 import { loadTransactions } from './requests.ts';

@@ -1,7 +1,7 @@
 import { aside } from '#lib/api/aside.ts';
 import { messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
-import { StepReport } from '#lib/ui/step-report.svelte.ts';
+import { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
 import { answerOrOutcome } from '../lost-answer.ts';
 import { Records } from '../records.svelte.ts';
 import {

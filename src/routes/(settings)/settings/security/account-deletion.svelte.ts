@@ -1,6 +1,6 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
-import { createSaveState } from '#lib/ui/save-state.svelte.ts';
+import { createSaveState } from '#lib/ui/messages/save-state.svelte.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
 import { answerOrOutcome } from '../lost-answer.ts';
 import * as deletionRequests from './requests.ts';

@@ -5,7 +5,7 @@ import { ConnectionError } from '#lib/api/refusal.ts';
 import { Latest } from '#lib/latest.svelte.ts';
 import type { ActionPoint } from '#lib/meetings/action-point.ts';
 import { artifactProvenance } from '#lib/meetings/provenance.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import type { AskConfirm } from '../confirm-request.ts';
 import type { OpenMeeting } from '../open-meeting.svelte.ts';
 import { ActionPointDialog, NO_ID } from './action-point-dialog.svelte.ts';

@@ -4,7 +4,7 @@ import { listContracts } from '#lib/documents/contract-requests.ts';
 import type { Contract } from '#lib/documents/contract.ts';
 import { getLatestContract } from '#lib/documents/meeting-contracts.ts';
 import { Latest } from '#lib/latest.svelte.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 import type { OpenMeeting } from '../open-meeting.svelte.ts';
 
 /** The contracts that were drafted from a meeting, and the ways into their editor. */

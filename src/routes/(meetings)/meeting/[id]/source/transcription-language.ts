@@ -3,7 +3,7 @@ import { path } from '#lib/api/path.ts';
 import { ApiError } from '#lib/api/refusal.ts';
 import type { MeetingMedia } from '#lib/meetings/meeting.ts';
 import { local } from '#lib/storage.ts';
-import { toastStore } from '#lib/ui/toasts.svelte.ts';
+import { toastStore } from '#lib/ui/messages/toasts.svelte.ts';
 
 const noLanguages = ['', 'unknown', 'und', 'auto'];
 

@@ -6,7 +6,7 @@ import { fetchAssignees } from '#lib/tasks/assignees.ts';
 import { assignTask, updateTask } from '#lib/tasks/requests.ts';
 import type { Task, TaskPriority } from '#lib/tasks/task.ts';
 import { track } from '#lib/tracker.ts';
-import { createSaveState } from '#lib/ui/save-state.svelte.ts';
+import { createSaveState } from '#lib/ui/messages/save-state.svelte.ts';
 import type { OpenTask } from '../open-task.svelte.ts';
 
 const backend = { listProjects, readTeams, fetchAssignees, assignTask, updateTask };

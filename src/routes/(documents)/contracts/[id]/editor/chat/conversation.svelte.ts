@@ -1,6 +1,6 @@
 import type { ContractChatEntry, ContractDiffPreview } from '#lib/documents/contract-editor.ts';
-import { StepReport } from '#lib/ui/step-report.svelte.ts';
-import { SAVED_DISPLAY_MS } from '#lib/ui/save-state.svelte.ts';
+import { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
+import { SAVED_DISPLAY_MS } from '#lib/ui/messages/save-state.svelte.ts';
 
 export type ContractChatMessage = {
 	/** Of the backend; absent on what was only said here */

@@ -1,6 +1,6 @@
 import type { ContractVersionDiff } from '#lib/documents/contract-editor.ts';
-import { SAVED_DISPLAY_MS } from '#lib/ui/save-state.svelte.ts';
-import { StepReport } from '#lib/ui/step-report.svelte.ts';
+import { SAVED_DISPLAY_MS } from '#lib/ui/messages/save-state.svelte.ts';
+import { StepReport } from '#lib/ui/messages/step-report.svelte.ts';
 import type { OpenContract } from '../open-contract.svelte.ts';
 import * as contractRequests from '../requests.ts';
 
