@@ -1,11 +1,19 @@
 /** A list of thousands opens at once: the rest is drawn well before anybody gets there. */
 export class GrowingRows {
-	#count = $state(0);
-	#step: number;
+	#count: number;
+	readonly #step: number;
 
-	constructor(step: number) {
+	/**
+	 * `list` names what is listed, such as its filter: another list begins short again, or all that
+	 * somebody has scrolled through would be drawn at once.
+	 */
+	constructor(step: number, list: () => string | number = () => '') {
 		this.#step = step;
-		this.#count = step;
+		const name = $derived(list());
+		this.#count = $derived.by(() => {
+			void name;
+			return step;
+		});
 	}
 
 	/** How many rows to draw */
