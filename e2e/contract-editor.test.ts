@@ -136,8 +136,9 @@ test('a lost answer takes nothing away, and a proposal can’t bring anything al
 }) => {
 	await app.goto(await editorOf(request, person, ADVICE));
 	// The value is written at once, and nobody hears of it
+	let noted = 0;
 	await app.route('**/chat', async (route) => {
-		await route.fetch();
+		noted = (await (await route.fetch()).json()).message_id;
 		await route.abort();
 	});
 	await ask(app, 'client name is Acme');
@@ -155,7 +156,8 @@ test('a lost answer takes nothing away, and a proposal can’t bring anything al
 	await app.route('**/chat', (route) =>
 		route.fulfill({
 			json: {
-				message_id: 1,
+				// Known already
+				message_id: noted,
 				ai_response: 'Here you are',
 				diff_preview: {
 					diff_html:
@@ -164,6 +166,7 @@ test('a lost answer takes nothing away, and a proposal can’t bring anything al
 			}
 		})
 	);
+	await expect(app.getByLabel('Message', { exact: true })).toBeFocused();
 	await app.keyboard.press('Enter');
 	const change = app.getByText('new', { exact: true });
 	await expect(change).toBeVisible();
