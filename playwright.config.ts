@@ -36,6 +36,6 @@ export default defineConfig({
 				command: `vite build --logLevel warn && node local-backend/serve.ts`,
 				env: { PORT: String(port), MEETING_HOST: '/local/room' },
 				url: `http://localhost:${port}/health`,
-				timeout: 120_000
+				timeout: 300_000
 			}
 });

@@ -20,15 +20,7 @@ export function disconnectText(reason: number | undefined): string | null {
 	return reason === JOIN_FAILURE || reason === SIGNAL_CLOSE ? SERVER_LOST : MEDIA_LOST;
 }
 
-/** Why a browser gives no microphone, by its name for the error */
-const deviceTexts: Record<string, string> = {
-	NotAllowedError: 'Your microphone is blocked. Allow it for this page, then try again.',
-	NotFoundError: 'No microphone was found. Connect one, then try again.',
-	NotReadableError: 'Another program is using your microphone. Close it, then try again.'
-};
-
 export function joinFailureText(error: unknown): string {
-	if (error instanceof Error && deviceTexts[error.name]) return deviceTexts[error.name]!;
 	// A `TypeError` is no word for users, such as that the room's client couldn't be loaded
 	if (!(error instanceof Error) || error instanceof TypeError) return 'Could not connect the call.';
 	return /\b(pc connection|ice|media)\b/i.test(error.message) ? MEDIA_NOT_CONNECTED : error.message;

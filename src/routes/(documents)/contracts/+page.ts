@@ -4,6 +4,5 @@ import type { PageLoad } from './$types';
 
 export const load: PageLoad = () => {
 	const { userId } = authStore;
-	// The way to the login page is the frame's to show
-	return { opened: userId ? { userId, notifications: fetchNotifications(userId) } : null };
+	return { notifications: userId ? fetchNotifications(userId) : Promise.resolve([]) };
 };

@@ -109,6 +109,7 @@ export class NowPage {
 			(card) => {
 				this.done = [...this.done, card];
 				this.#remove(id);
+				void this.log.load();
 			},
 			this.#cardOf(id)?.title
 		);

@@ -6,7 +6,6 @@ export const load: PageLoad = ({ params }) => {
 	const { userId } = authStore;
 	return {
 		mediaId: params.id,
-		userId,
 		// It doesn't hold up the page
 		notifications: userId ? fetchNotifications() : Promise.resolve([])
 	};

@@ -6,5 +6,5 @@ export const load: PageLoad = ({ depends }) => {
 	depends('app:auth');
 	const { userId } = authStore;
 	// The list doesn't wait for them
-	return { userId, notifications: userId ? fetchNotifications(userId) : Promise.resolve([]) };
+	return { notifications: userId ? fetchNotifications(userId) : Promise.resolve([]) };
 };
