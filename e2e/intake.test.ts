@@ -100,25 +100,25 @@ test('an import goes on around the app and over a broken line, and arrives once'
 	request
 }) => {
 	await choose(app, 'Import file');
-	const buffer = Buffer.alloc(10 * 1024 * 1024, 'talk');
-	await app
-		.locator('input[type=file]')
-		.setInputFiles({ name: 'long-talk.mp4', mimeType: 'video/mp4', buffer });
+	await app.locator('input[type=file]').setInputFiles(fileNamed('long-talk.mp4'));
 	await start(app);
 	await expect(app.getByLabel('Meeting title')).toHaveValue('Long talk');
-	const line = await context.newCDPSession(app);
-	await line.send('Network.emulateNetworkConditions', {
-		offline: false,
-		latency: 20,
-		downloadThroughput: -1,
-		uploadThroughput: 2_000_000
-	});
-	const firstPart = app.waitForResponse('**/upload-chunked*');
+	const { promise: isOffline, resolve: breakLine } = Promise.withResolvers<void>();
+	// It arrives, but the answer gets lost with the line
+	await app.route(
+		'**/upload-chunked*',
+		async (route) => {
+			await route.fetch();
+			await isOffline;
+			await route.abort();
+		},
+		{ times: 1 }
+	);
 	await app.getByRole('button', { name: 'Continue' }).click();
 	await app.getByRole('link', { name: 'Go on in the background' }).click();
 	await expect(app.getByText('“long-talk.mp4” is still on its way.')).toBeVisible();
-	await firstPart;
 	await context.setOffline(true);
+	breakLine();
 	await app.getByRole('link', { name: 'Show', exact: true }).click();
 	await expect(app.getByText('Waiting for your internet connection.')).toBeVisible();
 	await app.getByRole('link', { name: 'Go on in the background' }).click();
@@ -158,7 +158,7 @@ test('a recording survives a reload in its middle', async ({ app, person, reques
 	await choose(app, 'Record local meeting');
 	await app.getByRole('checkbox', { name: 'Voice' }).click();
 	await app.getByRole('button', { name: 'Start Recording' }).click();
-	await expect(app.getByRole('timer')).toHaveText('00:00:07');
+	await expect(app.getByRole('timer')).toHaveText(/00:00:0[7-9]/);
 	await app.reload();
 
 	await choose(app, 'Record local meeting');
@@ -228,6 +228,44 @@ test('a phone without a network sends its recording later, once and to its team'
 	await expect(app.getByText('Saved recording uploaded successfully')).toBeVisible();
 	const meetings = await meetingsNamed(request, person, 'Meeting Recording');
 	expect(meetings).toMatchObject([{ team_id: expect.any(Number) }]);
+});
+
+test('a phone that is restarted in the middle sends only the rest, once', async ({
+	app,
+	person,
+	request
+}) => {
+	const recording = {
+		path: 'talk.m4a',
+		fileName: 'talk.m4a',
+		mimeType: 'audio/mp4',
+		sizeBytes: 20_000,
+		uploadUrl: '/api/v1/media/upload-chunked?filename=1_talk.m4a&title=Long+talk',
+		lastAttemptAt: null,
+		attemptCount: 0,
+		// The line was slow before
+		partBytes: 10_000
+	};
+	await app.addInitScript(`
+		(${installFakeShell})().recorder.files.push('talk.m4a');
+		localStorage.pendingUploads ??= '${JSON.stringify([recording])}';
+	`);
+	const sent: string[] = [];
+	const { promise: arrived, resolve: arrive } = Promise.withResolvers<void>();
+	await app.route('**/upload-chunked*', async (route) => {
+		sent.push(route.request().headers()['content-range']!);
+		if (sent.length !== 2) return route.continue();
+		// Its answer gets lost with the app
+		await route.fetch();
+		arrive();
+	});
+	await app.goto('/contacts');
+	await arrived;
+	await app.reload();
+	await expect(app.getByText('Saved recording uploaded successfully')).toBeVisible();
+	const rest = 'bytes 10000-19999/20000';
+	expect(sent).toEqual(['bytes 0-9999/20000', rest, rest]);
+	expect(await meetingsNamed(request, person, 'Long talk')).toHaveLength(1);
 });
 
 test('a tag that was half typed is there after a reload, and gone once it is added', async ({

@@ -1,5 +1,5 @@
 import { meetingNamed } from './meetings.ts';
-import { expect, test } from './test.ts';
+import { expect, headersOf, test } from './test.ts';
 
 const kickoff = 'Website relaunch kickoff';
 
@@ -119,7 +119,10 @@ test('a meeting is processed again with another template, and then deleted', asy
 	person,
 	request
 }) => {
-	await app.goto(`/meeting/${await meetingNamed(request, person, 'Recorded call')}`);
+	const id = await meetingNamed(request, person, 'Recorded call');
+	const headers = await headersOf(request, person);
+	const record = `/api/v1/meetings/${id}`;
+	await app.goto(`/meeting/${id}`);
 	await app.getByRole('button', { name: 'summary' }).click();
 	await app.getByRole('button', { name: 'Change', exact: true }).click();
 	const dialog = app.getByRole('dialog');
@@ -127,12 +130,20 @@ test('a meeting is processed again with another template, and then deleted', asy
 	await dialog.getByLabel('Quillora Template').selectOption('Gold Standard Meeting');
 	await expect(dialog.getByLabel('Meeting Minutes')).toBeChecked();
 
+	// The work may be over before the page has loaded anew, which so sees its beginning until then
+	await app.route('**/api/v1/media/*/reprocess', async (route) => {
+		const response = await route.fetch();
+		const atWork = await request.get(record, { headers });
+		await app.route(`**${record}`, (question) => question.fulfill({ response: atWork }));
+		await route.fulfill({ response });
+	});
 	await app.route('**/api/v1/media/*/reprocess', (route) => route.abort(), { times: 1 });
 	await dialog.getByRole('button', { name: 'Reprocess' }).click();
 	await expect(dialog.getByRole('alert')).toContainText('Could not start reprocessing: ');
 	await dialog.getByRole('button', { name: 'Reprocess' }).click();
 	await expect(app.getByText("You can leave this page; we'll keep working.")).toBeVisible();
 	await expect(app.getByRole('button', { name: 'Delete' })).toHaveCount(0);
+	await app.unroute(`**${record}`);
 
 	await app.getByRole('button', { name: 'Delete' }).click({ timeout: 30_000 });
 	await dialog.getByRole('button', { name: 'Delete meeting' }).click();

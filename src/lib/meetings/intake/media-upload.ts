@@ -19,6 +19,8 @@ type AboutMedia = Record<string, string | number | undefined>;
 
 export type UploadProgress = {
 	uploadedBytes: number;
+	/** Bytes that go out at once, when a line was too slow for the usual ones */
+	partBytes?: number;
 	/** Whole */
 	percentage: number;
 	/** Parts that have arrived */
@@ -49,7 +51,7 @@ export function chunkedUploadUrl(
 	return apiUrl(`/api/v1/media/upload-chunked${query({ filename, ...texts, ...about })}`);
 }
 
-type Chunk = { bytes: Blob | Uint8Array<ArrayBuffer>; first: number; total: number };
+type Chunk = { bytes: Blob; first: number; total: number };
 
 /** Sends one part, and once more with a renewed token when it is refused; answers any status. */
 export function uploadChunk(
@@ -57,13 +59,12 @@ export function uploadChunk(
 	{ bytes, first, total }: Chunk,
 	signal: AbortSignal
 ): Promise<Response> {
-	const size = bytes instanceof Blob ? bytes.size : bytes.length;
 	return sendWithToken((token) =>
 		fetchAnswer(uploadUrl, {
 			method: 'PUT',
 			headers: {
 				'Content-Type': 'application/octet-stream',
-				'Content-Range': `bytes ${first}-${first + size - 1}/${total}`,
+				'Content-Range': `bytes ${first}-${first + bytes.size - 1}/${total}`,
 				...(token && { Authorization: `Bearer ${token}` })
 			},
 			credentials: 'include',

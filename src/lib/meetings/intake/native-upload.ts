@@ -1,14 +1,6 @@
 import { androidRecorder, type NativeRecording } from './android-recorder.ts';
-import {
-	isDone,
-	resultOf,
-	TAKEN,
-	uploadChunk,
-	type MediaUploadResult,
-	type UploadProgress
-} from './media-upload.ts';
-
-const CHUNK_BYTES = 8 * 1024 * 1024;
+import { chunkedUpload, type Course, type Surroundings } from './chunked-upload.ts';
+import type { MediaUploadResult, UploadProgress } from './media-upload.ts';
 
 const EMPTY_CHUNK = 'Android recorder returned an empty upload chunk';
 
@@ -24,36 +16,32 @@ function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
 	return bytes;
 }
 
-type Upload = {
-	recording: Pick<NativeRecording, 'path' | 'sizeBytes'>;
+/** A recording that may be on its way already. */
+export type RecordingUpload = Pick<NativeRecording, 'path' | 'sizeBytes'> & {
 	uploadUrl: string;
-	/** Ends the upload */
-	signal: AbortSignal;
-	onProgress?: (progress: UploadProgress) => void;
-};
+} & Partial<Pick<UploadProgress, 'uploadedBytes' | 'partBytes'>>;
 
-/** Sends a recording piece by piece. Each is tried once: whoever has a queue tries again later. */
+/** Sends a recording, which is read from the phone part by part. */
 export async function uploadNativeRecording(
-	{ recording: { path, sizeBytes: total }, uploadUrl, signal, onProgress }: Upload,
+	{ path, sizeBytes: size, uploadUrl, uploadedBytes: arrived = 0, partBytes }: RecordingUpload,
+	course: Course,
 	read = androidRecorder.readRecordingChunk,
-	send = uploadChunk
+	around?: Surroundings
 ): Promise<MediaUploadResult> {
-	const totalChunks = Math.ceil(total / CHUNK_BYTES);
-	for (let first = 0, currentChunk = 1; first < total; currentChunk++) {
-		const left = total - first;
-		const { data } = await read({ path, offset: first, length: Math.min(CHUNK_BYTES, left) });
+	async function slice(offset: number, end: number) {
+		const left = size - offset;
+		const { data } = await read({ path, offset, length: Math.min(end - offset, left) });
 		const bytes = bytesOf(data);
 		if (!bytes.length) throw new Error(EMPTY_CHUNK);
 		if (bytes.length > left)
 			throw new Error('Android recorder returned more bytes than expected during upload');
-
-		const answer = await send(uploadUrl, { bytes, first, total }, signal);
-		const { status } = answer;
-		if (status !== TAKEN && !isDone(status)) throw new Error(`Unexpected HTTP status: ${status}`);
-		first += bytes.length;
-		const percentage = Math.round((first / total) * 100);
-		onProgress?.({ uploadedBytes: first, percentage, currentChunk, totalChunks });
-		if (first === total && isDone(status)) return resultOf(answer);
+		return new Blob([bytes]);
 	}
-	throw new Error('Chunked native upload finished without a final success response');
+	const upload = { file: { size, slice }, uploadUrl, arrived, partBytes, isQueued: true };
+	const result = await chunkedUpload(upload, course, around).catch((failure) => {
+		// What was the matter says more than the number of tries
+		throw failure.cause ?? failure;
+	});
+	if (!result) throw new Error('Chunked native upload finished without a final success response');
+	return result;
 }

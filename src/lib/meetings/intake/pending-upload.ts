@@ -1,5 +1,6 @@
 import type { NativeRecording } from './android-recorder.ts';
 import { chunkedUploadUrl } from './media-upload.ts';
+import type { RecordingUpload } from './native-upload.ts';
 
 /** A recording on this phone that still has to reach the backend. */
 export type PendingUpload = NativeRecording & {
@@ -13,7 +14,7 @@ export type PendingUpload = NativeRecording & {
 	/** Failed ones */
 	attemptCount: number;
 	lastError: string | null;
-};
+} & Pick<RecordingUpload, 'uploadedBytes' | 'partBytes'>;
 
 const FIRST_WAIT_MS = 30_000;
 const LONGEST_WAIT_MS = 15 * 60_000;

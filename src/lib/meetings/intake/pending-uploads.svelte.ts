@@ -7,9 +7,10 @@ import {
 	type AndroidRecorder,
 	type NativeRecording
 } from './android-recorder.ts';
+import type { Course } from './chunked-upload.ts';
 import { uploadAsOne } from './media-upload.ts';
-import { isWaiting, orphanUrl, type PendingUpload } from './pending-upload.ts';
 import { isRecordingGone, uploadNativeRecording } from './native-upload.ts';
+import { isWaiting, orphanUrl, type PendingUpload } from './pending-upload.ts';
 
 type Surroundings = {
 	recorder: Pick<AndroidRecorder, 'getStatus' | 'listRecordings' | 'deleteRecording'>;
@@ -77,7 +78,7 @@ export class PendingUploads {
 	/** Undefined when nobody has noted it */
 	ownerOf = (path: string) => this.#owners[path];
 
-	has = (path: string) => this.#entries.some((entry) => entry.path === path);
+	has = (path: string) => !!this.#entryOf(path);
 
 	/** Answers whether the recording is in the queue now; an entry that was there stays as it is. */
 	enqueue({
@@ -108,6 +109,23 @@ export class PendingUploads {
 		console.log('[PendingUpload] Enqueued:', fileName);
 		// The device's storage may be full
 		return this.has(path);
+	}
+
+	/** Sends a recording from where its last try ended, be it this page's or an earlier one's. */
+	upload(
+		recording: Pick<PendingUpload, 'path' | 'sizeBytes' | 'uploadUrl'>,
+		{ signal, onProgress }: Course
+	) {
+		const { path, sizeBytes } = recording;
+		return this.#around.upload(this.#entryOf(path) ?? recording, {
+			signal,
+			onProgress: (progress) => {
+				const { uploadedBytes, partBytes } = progress;
+				// The last part stays open until its answer is known: it names the meeting
+				if (uploadedBytes < sizeBytes) this.#change(path, { uploadedBytes, partBytes });
+				onProgress?.(progress);
+			}
+		});
 	}
 
 	/** Forgets a recording that has arrived, or that nobody wants, and deletes its file. */
@@ -178,12 +196,12 @@ export class PendingUploads {
 	}
 
 	async #send(entry: PendingUpload) {
-		const { toasts, upload } = this.#around;
-		const { path, fileName, uploadUrl } = entry;
+		const { toasts } = this.#around;
+		const { path, fileName } = entry;
 		this.#sending = path;
 		const progress = toasts.add(`Uploading saved recording: ${fileName}...`, 'info', 0);
 		try {
-			await uploadAsOne((signal) => upload({ recording: entry, uploadUrl, signal }));
+			await uploadAsOne((signal) => this.upload(entry, { signal }));
 			toasts.remove(progress);
 			toasts.add('Saved recording uploaded successfully', 'success');
 			await this.drop(path);
@@ -197,7 +215,7 @@ export class PendingUploads {
 
 	#fail(entry: PendingUpload, lastError: string) {
 		const { toasts, now } = this.#around;
-		const { path, fileName, attemptCount } = entry;
+		const { path, fileName } = entry;
 		if (isRecordingGone(lastError)) {
 			console.log('[PendingUpload] File no longer exists, removing from queue:', fileName);
 			this.#entries = this.#entries.filter((other) => other.path !== path);
@@ -205,8 +223,10 @@ export class PendingUploads {
 		}
 		// It ended with the sign-in, which says nothing about the next try
 		if (!this.#isOwn(entry)) return;
-		const failed = { ...entry, attemptCount: attemptCount + 1, lastAttemptAt: now(), lastError };
-		this.#entries = this.#entries.map((other) => (other.path === path ? failed : other));
+		const { uploadedBytes = 0 } = this.#entryOf(path) ?? {};
+		// Whatever got further is worth another try soon
+		const attemptCount = uploadedBytes > (entry.uploadedBytes ?? 0) ? 1 : entry.attemptCount + 1;
+		this.#change(path, { attemptCount, lastAttemptAt: now(), lastError });
 		toasts.add(`Upload failed for ${fileName}. Will retry later.`, 'error');
 	}
 
@@ -218,6 +238,14 @@ export class PendingUploads {
 		const current = this.#around.currentUserId();
 		return current !== null && (userId === undefined || userId === current);
 	};
+
+	#entryOf = (path: string) => this.#entries.find((entry) => entry.path === path);
+
+	#change(path: string, change: Partial<PendingUpload>) {
+		this.#entries = this.#entries.map((entry) =>
+			entry.path === path ? { ...entry, ...change } : entry
+		);
+	}
 
 	/** Always read anew: the storage is the queue. */
 	get #entries(): PendingUpload[] {

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { deferred } from '../../testing.ts';
+import type { uploadNativeRecording } from './native-upload.ts';
 import type { PendingUpload } from './pending-upload.ts';
 import { PendingUploads } from './pending-uploads.svelte.ts';
 
 type File = { path: string; fileName: string; sizeBytes: number };
+
+type Upload = Parameters<typeof uploadNativeRecording>;
 
 const MINUTE = 60_000;
 const START = Date.UTC(2026, 2, 4, 12);
@@ -20,7 +23,7 @@ function phone(...files: File[]) {
 		time: START,
 		running: undefined as string | undefined,
 		canDelete: true,
-		upload: async () => {}
+		upload: async (_: Upload) => {}
 	};
 	const sent: { path: string; url: URL; userId: string | null }[] = [];
 	const toasts: string[] = [];
@@ -34,16 +37,11 @@ function phone(...files: File[]) {
 			}
 		},
 		isAvailable: () => true,
-		upload: async ({
-			recording,
-			uploadUrl
-		}: {
-			recording: { path: string };
-			uploadUrl: string;
-		}) => {
+		upload: async (...upload: Upload) => {
+			const [{ path, uploadUrl }] = upload;
 			const url = new URL(uploadUrl, 'http://localhost');
-			sent.push({ path: recording.path, url, userId: device.userId });
-			await device.upload();
+			sent.push({ path, url, userId: device.userId });
+			await device.upload(upload);
 			return {};
 		},
 		storage: {
@@ -144,8 +142,8 @@ test('an upload that ends with the sign-in counts for nothing', async () => {
 	expect([sent.length, toasts]).toEqual([1, ['Uploading saved recording: a...']]);
 });
 
-test('each failure makes the next wait longer', async () => {
-	const { device, queue, toasts, sent } = phone();
+test('each failure that got no further makes the next wait longer', async () => {
+	const { device, queue, toasts, sent, entries } = phone();
 	queue.enqueue(queued('a'));
 	device.upload = async () => {
 		throw new Error('Unexpected HTTP status: 500');
@@ -165,6 +163,36 @@ test('each failure makes the next wait longer', async () => {
 	device.time = START - 24 * 60 * MINUTE;
 	await queue.processQueue();
 	expect(sent).toHaveLength(9);
+
+	device.upload = async ([, { onProgress }]) => {
+		onProgress?.({ uploadedBytes: 100, percentage: 2, currentChunk: 0, totalChunks: 1 });
+		throw new Error('Unexpected HTTP status: 500');
+	};
+	device.time += 15 * MINUTE;
+	await queue.processQueue();
+	expect(entries()[0]!.attemptCount).toBe(1);
+});
+
+test('the next start goes on where a try ended', async () => {
+	const { device, queue, start } = phone();
+	queue.enqueue(queued('a'));
+	const begun: unknown[] = [];
+	device.upload = async ([{ uploadedBytes, partBytes }, { onProgress }]) => {
+		begun.push([uploadedBytes, partBytes]);
+		const progress = { percentage: 0, currentChunk: 0, totalChunks: 1, partBytes: 512 };
+		onProgress?.({ ...progress, uploadedBytes: (uploadedBytes ?? 0) + 2500 });
+		throw new Error('Unexpected HTTP status: 500');
+	};
+	await queue.processQueue();
+	await start().processQueue();
+	// All bytes were sent, but no answer named the meeting
+	device.time += MINUTE;
+	await start().processQueue();
+	expect(begun).toEqual([
+		[undefined, undefined],
+		[2500, 512],
+		[2500, 512]
+	]);
 });
 
 test('without a network nothing is tried, so that nothing has to wait once it is back', async () => {

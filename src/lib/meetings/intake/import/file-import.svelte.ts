@@ -7,10 +7,10 @@ import { authStore } from '../../../auth/auth-state.svelte.ts';
 import type { Contact } from '../../../organisation/contact.ts';
 import { toastStore } from '../../../ui/messages/toasts.svelte.ts';
 import { buildProcessingConfig, type UploadSettings } from '../../processing-settings.ts';
+import { chunkedUpload, type FileUpload } from '../chunked-upload.ts';
 import { handOver, intakePage, uploadKey } from '../hand-over.ts';
 import { chunkedUploadUrl, fitAddress, type MediaUploadResult } from '../media-upload.ts';
 import { MeetingUpload } from '../meeting-upload.svelte.ts';
-import { chunkedUpload, type FileUpload } from './chunked-upload.ts';
 import { buildFileTitle, cleanMeetingTags, parseSharedLabels } from './file-details.ts';
 
 const MAX_BYTES = 10 * 1024 ** 3;
@@ -141,13 +141,15 @@ export class FileImport {
 			const title = buildFileTitle(names.title, file.name, fileCount);
 			const sent = this.#sent.get(file) ?? this.#begin(file, i, { ...names, title });
 			try {
-				const result = await this.#around.upload(sent, {
+				const answer = await this.#around.upload(sent, {
 					signal,
 					onProgress: ({ uploadedBytes, currentChunk, totalChunks }) => {
 						this.progress = Math.round(((before + uploadedBytes) / totalBytes) * 100);
 						this.progressText = `${text} (${currentChunk}/${totalChunks} chunks)`;
 					}
 				});
+				// A file without a word about it has arrived all the same
+				const result = answer ?? {};
 				await this.#correct(result, sent, { name: title, description: names.description });
 				const own = handOver(result);
 				if (files.length === 1) page = own;

@@ -58,6 +58,15 @@ async function record() {
 	return opened;
 }
 
+/** Without the pauses between its tries. */
+async function uploadInVain(step: InstanceType<typeof RecorderStep>) {
+	vi.useFakeTimers({ toFake: ['setTimeout'] });
+	const upload = step.upload();
+	await vi.advanceTimersByTimeAsync(10_000);
+	vi.useRealTimers();
+	await upload;
+}
+
 test('a recording goes to its meeting, and leaves nothing on the phone', async () => {
 	const { step, pages } = await record();
 	await step.upload();
@@ -83,7 +92,7 @@ test('when the app is closed in the middle, its next start sends the same to the
 test('one that could not be sent is the queue’s, whatever its page does next', async () => {
 	const { step, recorder } = await record();
 	answers.upload = () => Promise.reject(new TypeError('Failed to fetch'));
-	await step.upload();
+	await uploadInVain(step);
 	expect(step.run.error).toMatch(
 		/try again\. Recording saved\. It will upload automatically when connection is restored\.$/
 	);
@@ -103,7 +112,7 @@ test('one that could not be sent is the queue’s, whatever its page does next',
 test('sent again by its page, it has the same address and leaves the queue', async () => {
 	const { step, pages } = await record();
 	answers.upload = async () => json({}, 502);
-	await step.upload();
+	await uploadInVain(step);
 	answers.upload = async () => json({ meeting_id: 5 });
 	await step.upload();
 	const [first, second] = fetch.mock.calls.map(([url]) => url);
@@ -113,7 +122,7 @@ test('sent again by its page, it has the same address and leaves the queue', asy
 test('what the queue has in hand is no longer its page’s', async () => {
 	const { step } = await record();
 	answers.upload = async () => json({}, 502);
-	await step.upload();
+	await uploadInVain(step);
 	const take = step.take as InstanceType<typeof NativeTake>;
 	const arrival = deferred<Response>();
 	answers.upload = () => arrival.promise;

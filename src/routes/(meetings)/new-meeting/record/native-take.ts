@@ -1,7 +1,7 @@
 import { messageOf } from '#lib/api/refusal.ts';
 import type { NativeRecording } from '#lib/meetings/intake/android-recorder.ts';
 import { chunkedUploadUrl, type UploadProgress } from '#lib/meetings/intake/media-upload.ts';
-import { isRecordingGone, uploadNativeRecording } from '#lib/meetings/intake/native-upload.ts';
+import { isRecordingGone } from '#lib/meetings/intake/native-upload.ts';
 import { MIN_BYTES, pendingUploadStore } from '#lib/meetings/intake/pending-uploads.svelte.ts';
 import type { AboutRecording, Take } from './take.ts';
 
@@ -12,7 +12,6 @@ export class NativeTake implements Take {
 	readonly #userId: string | undefined;
 	readonly #about: () => AboutRecording;
 	readonly #queue;
-	readonly #upload;
 	/** While the file is in this page's hand */
 	#letGo?: () => void;
 	#uploadUrl?: string;
@@ -21,14 +20,12 @@ export class NativeTake implements Take {
 		recording: NativeRecording,
 		userId: string | undefined,
 		about: () => AboutRecording,
-		queue = pendingUploadStore,
-		upload = uploadNativeRecording
+		queue = pendingUploadStore
 	) {
 		this.#recording = recording;
 		this.#userId = userId;
 		this.#about = about;
 		this.#queue = queue;
-		this.#upload = upload;
 		this.#letGo = queue.take(recording.path);
 	}
 
@@ -50,12 +47,8 @@ export class NativeTake implements Take {
 		this.#letGo ??= this.#queue.take(recording.path);
 		// Should the app be closed in the middle, its next start goes on with the same address
 		this.#enqueue();
-		const result = await this.#upload({
-			recording,
-			uploadUrl: this.#url(),
-			signal,
-			onProgress
-		});
+		const unsent = { ...recording, uploadUrl: this.#url() };
+		const result = await this.#queue.upload(unsent, { signal, onProgress });
 		void this.#queue.drop(recording.path).finally(() => this.#release());
 		return result;
 	}

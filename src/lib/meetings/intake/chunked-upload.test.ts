@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { ConnectionError } from '../../../api/refusal.ts';
-import { json } from '../../../testing.ts';
-import { chunkedUpload } from './chunked-upload.ts';
+import { ConnectionError } from '../../api/refusal.ts';
+import { json } from '../../testing.ts';
+import { chunkedUpload, type FileUpload } from './chunked-upload.ts';
 
 const CHUNK = 8 * 1024 * 1024;
 
@@ -18,13 +18,13 @@ function send(size: number, answers: (number | null)[], arrived = 0) {
 	const parts: [first: number, size: number][] = [];
 	const pauses: number[] = [];
 	const end = new AbortController();
-	const file = { file: fileOf(size), uploadUrl: '/upload', arrived };
+	const file: FileUpload = { file: fileOf(size), uploadUrl: '/upload', arrived };
 	const upload = chunkedUpload(
 		file,
 		{ signal: end.signal },
 		{
 			send: async (_, { bytes, first }) => {
-				parts.push([first, (bytes as Blob).size]);
+				parts.push([first, bytes.size]);
 				const status = answers.shift()!;
 				if (status === null) throw new ConnectionError();
 				if (status === 308) return new Response(null, { status });
@@ -42,8 +42,8 @@ const lastByte: [number, number] = [CHUNK, 1];
 test.each([
 	['one part', CHUNK, [201], { uuid: 'a-b' }, [whole], []],
 	['a byte too many', CHUNK + 1, [200, 200], { uuid: 'a-b' }, [whole, lastByte], []],
-	['an end without a word', CHUNK + 1, [308, 308], {}, [whole, lastByte], []],
-	['nothing to send', 0, [], {}, [], []],
+	['an end without a word', CHUNK + 1, [308, 308], undefined, [whole, lastByte], []],
+	['nothing to send', 0, [], undefined, [], []],
 	[
 		'in the third try',
 		CHUNK + 1,
@@ -70,12 +70,12 @@ test('a part that was too much for the line goes out smaller', async () => {
 		[half, half],
 		[half, half]
 	]);
-	expect(file.arrived).toBe(half);
+	expect([file.arrived, file.partBytes]).toEqual([half, half]);
 });
 
 test.each([
 	['goes on where it was', [200], [lastByte]],
-	['begins anew when the backend has forgotten it', [416, 308, 200], [lastByte, whole, lastByte]]
+	['begins anew when the backend has forgotten it', [404, 308, 200], [lastByte, whole, lastByte]]
 ])('an upload that broke off %s', async (_, answers, expected) => {
 	const { upload, parts } = send(CHUNK + 1, answers, CHUNK);
 	expect(await upload).toEqual({ uuid: 'a-b' });

@@ -1,4 +1,4 @@
-import { refusalOf } from '../../../api/refusal.ts';
+import { ConnectionError, refusalOf } from '../../api/refusal.ts';
 import {
 	isDone,
 	resultOf,
@@ -6,7 +6,7 @@ import {
 	uploadChunk,
 	type MediaUploadResult,
 	type UploadProgress
-} from '../media-upload.ts';
+} from './media-upload.ts';
 
 const MIB = 1024 * 1024;
 const LARGEST_CHUNK = 8 * MIB;
@@ -16,23 +16,26 @@ const FIRST_PAUSE_MS = 2000;
 
 /** Refusals that say nothing about the file: the sign-in, patience, too many requests */
 const passing = [401, 408, 429];
-const OUT_OF_PLACE = 416;
 
-/** One file on its way. It keeps its address and its place over all tries. */
+/** One file on its way. It keeps its address, its place and its pace over all tries. */
 export type FileUpload = {
-	file: Blob;
+	file: { size: number; slice: (first: number, end: number) => Blob | Promise<Blob> };
 	uploadUrl: string;
 	/** Bytes that the backend has */
 	arrived: number;
+	/** How much goes out at once; less after a line was too slow for it */
+	partBytes?: number;
+	/** Whether it fails without a network, since a queue sends it again once that is back */
+	isQueued?: boolean;
 };
 
-type Course = {
+export type Course = {
 	/** Ends the upload for good */
 	signal: AbortSignal;
 	onProgress?: (progress: UploadProgress) => void;
 };
 
-type Surroundings = {
+export type Surroundings = {
 	send: typeof uploadChunk;
 	delay: (ms: number) => Promise<unknown>;
 };
@@ -47,8 +50,9 @@ const untilOnline = (signal: AbortSignal) =>
 		signal.addEventListener('abort', resolve, { once: true });
 	});
 
-const progressOf = ({ file: { size }, arrived }: FileUpload): UploadProgress => ({
+const progressOf = ({ file: { size }, arrived, partBytes }: FileUpload): UploadProgress => ({
 	uploadedBytes: arrived,
+	partBytes,
 	percentage: Math.round((arrived / size) * 100),
 	currentChunk: Math.ceil(arrived / LARGEST_CHUNK),
 	totalChunks: Math.ceil(size / LARGEST_CHUNK)
@@ -56,21 +60,20 @@ const progressOf = ({ file: { size }, arrived }: FileUpload): UploadProgress => 
 
 /**
  * Sends a file part by part, without ever holding it in memory. Each part gets several tries, smaller
- * ones after a line was too slow for it; what the backend refuses isn't sent again.
+ * ones after a line was too slow for it; what the backend refuses isn't sent again. Answers nothing
+ * when the backend has all parts and never said that the file is complete.
  */
 export async function chunkedUpload(
 	upload: FileUpload,
 	{ signal, onProgress }: Course,
 	around: Surroundings = { send: uploadChunk, delay }
-): Promise<MediaUploadResult> {
+): Promise<MediaUploadResult | undefined> {
 	const { file, uploadUrl } = upload;
-	let length = LARGEST_CHUNK;
 	let failures = 0;
 	/** Whether the backend may have forgotten what an earlier try brought */
 	let isResumed = upload.arrived > 0;
 
 	async function pause(cause: unknown) {
-		signal.throwIfAborted();
 		failures++;
 		console.error(`[chunkedUpload] Try ${failures} of ${MAX_TRIES} failed:`, cause);
 		if (failures === MAX_TRIES)
@@ -78,16 +81,21 @@ export async function chunkedUpload(
 		await around.delay(FIRST_PAUSE_MS * 2 ** (failures - 1));
 	}
 
+	if (isResumed) onProgress?.(progressOf(upload));
 	while (upload.arrived < file.size) {
+		if (upload.isQueued && navigator.onLine === false) throw new ConnectionError();
 		await untilOnline(signal);
 		signal.throwIfAborted();
 		const first = upload.arrived;
-		const bytes = file.slice(first, first + length);
+		const { partBytes = LARGEST_CHUNK } = upload;
+		const bytes = await file.slice(first, first + partBytes);
 		let answer: Response;
 		try {
 			answer = await around.send(uploadUrl, { bytes, first, total: file.size }, signal);
 		} catch (cause) {
-			length = Math.max(length / 4, SMALLEST_CHUNK);
+			signal.throwIfAborted();
+			upload.partBytes = Math.max(partBytes / 4, SMALLEST_CHUNK);
+			onProgress?.(progressOf(upload));
 			await pause(cause);
 			continue;
 		}
@@ -98,12 +106,10 @@ export async function chunkedUpload(
 			isResumed = false;
 			onProgress?.(progressOf(upload));
 			if (upload.arrived === file.size && isDone(status)) return resultOf(answer);
-		} else if (status === OUT_OF_PLACE && isResumed) {
+		} else if (status >= 400 && status < 500 && !passing.includes(status)) {
+			if (!isResumed) throw refusalOf(answer, await answer.text().catch(() => ''));
 			upload.arrived = 0;
 			isResumed = false;
-		} else if (status >= 400 && status < 500 && !passing.includes(status))
-			throw refusalOf(answer, await answer.text().catch(() => ''));
-		else await pause(new Error(`Unexpected HTTP status: ${status}`));
+		} else await pause(new Error(`Unexpected HTTP status: ${status}`));
 	}
-	return {};
 }
