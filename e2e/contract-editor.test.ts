@@ -1,4 +1,4 @@
-import type { APIRequestContext, Page } from '@playwright/test';
+import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
 import { extractText } from 'unpdf';
 import type { Contract } from '../src/lib/documents/contract.ts';
@@ -161,7 +161,7 @@ test('a lost answer takes nothing away, and a proposal can’t bring anything al
 				ai_response: 'Here you are',
 				diff_preview: {
 					diff_html:
-						'<ins class="added" id="x" style="color:red" data-a="1" onclick="alert(1)">new</ins><img src="/favicon.png"><script>alert(1)</script><form><button>Pay</button></form>'
+						'<ins class="fixed inset-0" id="x" style="color:red" data-a="1" onclick="alert(1)">new</ins><img src="/favicon.png"><script>alert(1)</script><form><button>Pay</button></form>'
 				}
 			}
 		})
@@ -172,6 +172,8 @@ test('a lost answer takes nothing away, and a proposal can’t bring anything al
 	await expect(change).toBeVisible();
 	expect(await change.evaluate((node) => node.getAttributeNames())).toEqual(['class']);
 	const message = app.getByRole('listitem').filter({ hasText: 'Here you are' });
+	const width = async (part: Locator) => (await part.boundingBox())!.width;
+	expect(await width(change)).toBeLessThan(await width(message));
 	await expect(message.locator('img, script, form')).toHaveCount(0);
 	await expect(message.getByRole('button')).toHaveText(['Open full diff']);
 });

@@ -15,10 +15,11 @@ test('a note saves while it is written, is renamed and archived', async ({ app }
 	}
 	await dialog.getByRole('button', { name: 'Note' }).click();
 	await main.getByRole('button', { name: 'Edit', exact: true }).click();
-	await text.fill('Bread at *six*.');
+	await text.fill('Bread at *six*.\n\n<p popover>Not over the whole page</p>');
 	await main.getByRole('link', { name: '← Documents' }).click();
 	await main.getByRole('link', { name: /^Untitled/ }).click();
 	await expect(main.getByText('Bread at six.')).toBeVisible();
+	await expect(main.getByText('Not over the whole page')).toBeVisible();
 
 	await main.getByRole('button', { name: 'Edit', exact: true }).click();
 	await app.route('**/api/v1/documents/*', (route) =>

@@ -174,7 +174,12 @@ test('whoever has left the page hears what wasn’t saved', async ({ app }) => {
 	await app.getByRole('link', { name: 'Board', exact: true }).first().click();
 	await expect(app).toHaveTitle(/^Board/);
 	refuse();
-	await expect(app.getByText(`“${title}”: Filing the card failed`)).toBeVisible();
+	const failure = app.getByText(`“${title}”: Filing the card failed`);
+	await expect(failure).toBeVisible();
 	await app.goBack();
 	await expect(card.getByLabel('Act on this card')).toHaveValue('not worth it');
+	// The next person is told nothing of it
+	await app.getByRole('button', { name: 'Log out' }).click();
+	await expect(app).toHaveURL('/login');
+	await expect(failure).toBeHidden();
 });

@@ -45,12 +45,26 @@ test('the next person on the device sees nothing of the last one', async ({
 	expect(stored).toMatchObject({ id: next.id, first_name: 'Eva' });
 });
 
-test('a sign-in from another tab reaches this one', async ({ app, context, request }) => {
+test('a sign-in from another tab reaches this one, also on its way to a page', async ({
+	app,
+	context,
+	request
+}) => {
 	await app.goto('/tasks');
+	await expect(app.getByRole('heading', { name: 'Tasks' })).toBeVisible();
 	const next = await addPerson(request, { first_name: 'Nils' });
 	const other = await context.newPage();
+	const arrival = Promise.withResolvers<void>();
+	await app.route('**/_app/immutable/**', async (route) => {
+		await arrival.promise;
+		await route.continue();
+	});
+	await app.getByRole('link', { name: 'Teams' }).click();
 	await signIn(other, next);
 	await other.goto('/tasks');
+	arrival.resolve();
+	await expect(app.getByRole('heading', { name: 'Teams' })).toBeVisible();
+	await expect(app.getByRole('link', { name: /Nils/ })).toBeVisible();
 	await app.getByRole('button', { name: 'Log out' }).click();
 	await expect(other).toHaveURL(/\/login/);
 });

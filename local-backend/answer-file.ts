@@ -23,9 +23,9 @@ export function answerFile(c: Context, file: StoredFile): Response {
 	if (range) c.header('Content-Range', `bytes ${from}-${to - 1}/${file.size}`);
 	c.header('Content-Length', String(to - from));
 	c.header('Content-Type', file.type || 'application/octet-stream');
-	// What somebody uploaded never runs as a page of the app
+	// What somebody uploaded neither runs as a page of the app nor asks for a password in its name
 	c.header('X-Content-Type-Options', 'nosniff');
-	c.header('Content-Security-Policy', "script-src 'none'");
+	c.header('Content-Security-Policy', "script-src 'none'; form-action 'none'");
 	const pieces = ReadableStream.from(readPieces(file, from, to));
 	return c.body(pieces as globalThis.ReadableStream, range ? 206 : 200);
 }

@@ -34,7 +34,7 @@ beforeEach(() => {
 	tokenRefreshManager.lastRefreshAttempt = 0;
 	refreshes = 0;
 	authStore.signIn({ access_token: tokenFor('old') });
-	valid = tokenFor('new');
+	valid = tokenFor('old', 7200);
 	refreshAnswer = () => json({ access_token: valid });
 });
 
@@ -143,6 +143,13 @@ test('a request of somebody who has left is not repeated for the next person', a
 	expect((await fetchWithAuth('/api/v1/tasks')).status).toBe(401);
 	expect(request).toHaveBeenCalledOnce();
 	expect(authStore.isAuthenticated).toBe(true);
+});
+
+test('a renewal for whoever signed in meanwhile sends nothing in their name', async () => {
+	valid = tokenFor('next');
+	expect((await fetchWithAuth('/api/v1/tasks')).status).toBe(401);
+	expect(authStore.userId).toBe('next');
+	expect(assign).not.toHaveBeenCalled();
 });
 
 test('a second refusal of somebody who has left does not sign the next person out', async () => {

@@ -67,13 +67,18 @@ export class AuthStore {
 		this.setTokens(response);
 	}
 
-	/** Takes renewed tokens for the person who is signed in. */
-	setTokens(response: TokenResponse) {
-		this.#change({
-			...this.#state,
-			token: response.access_token || null,
-			refreshToken: response.refresh_token ?? this.#state.refreshToken
-		});
+	/**
+	 * Takes renewed tokens. They may be somebody else's: the cookie that renews them belongs to whoever
+	 * signed in last, and the tab where that was may not have told it yet.
+	 */
+	setTokens({ access_token, refresh_token }: TokenResponse) {
+		const { userId } = this;
+		const token = access_token || null;
+		const renewed = { ...this.#state, token };
+		const isSomebodyElse = userId !== null && userIdOf(renewed) !== userId;
+		const { refreshToken, user } = isSomebodyElse ? signedOut : renewed;
+		this.#change({ token, refreshToken: refresh_token ?? refreshToken, user });
+		if (isSomebodyElse) this.#newSignIn();
 	}
 
 	/** Takes the record as the backend sent it, gaps and all. */
@@ -102,25 +107,20 @@ export class AuthStore {
 		return () => this.#resets.delete(reset);
 	}
 
-	/**
-	 * Follows a sign-in or sign-out in another tab, which has already changed the storage; answers
-	 * whether the person has changed with it.
-	 */
-	followStorage(): boolean {
+	/** Follows a sign-in or sign-out in another tab, which has already changed the storage. */
+	followStorage() {
 		const held = this.#state;
 		const stored = this.#restore();
 		const id = userIdOf(stored);
 		const samePerson = stored.token === held.token || (id !== null && id === userIdOf(held));
 		if (!samePerson) {
 			this.#state = stored;
-			this.#newSignIn();
-			return true;
+			return this.#newSignIn();
 		}
 		// The other tab may not have read the record yet, and the storage grants no rights
 		const user = stored.user ?? held.user;
 		const is_superuser = held.user?.is_superuser;
 		this.#state = { ...stored, user: user && { ...user, is_superuser } };
-		return false;
 	}
 
 	#newSignIn() {

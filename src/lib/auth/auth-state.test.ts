@@ -55,7 +55,7 @@ test('a returning admin whose token has expired gets the rights back after the r
 	authStore.signIn({ access_token: tokenFor('old') });
 	request
 		.mockResolvedValueOnce(json({}, 401))
-		.mockResolvedValueOnce(json({ access_token: tokenFor('new') }))
+		.mockResolvedValueOnce(json({ access_token: tokenFor('old', 7200) }))
 		.mockResolvedValueOnce(json(ada));
 	await validateStoredToken();
 	expect(authStore.user?.is_superuser).toBe(true);
@@ -111,11 +111,28 @@ test.each([
 	const reset = vi.fn();
 	const stop = authStore.onUserChange(reset);
 	localStorage.setItem('auth', JSON.stringify(record));
-	expect(authStore.followStorage()).toBe(changed);
+	authStore.followStorage();
 	expect(authStore.token).toBe(record.token);
 	expect(reset).toHaveBeenCalledTimes(changed ? 1 : 0);
 	expect(authStore.user?.is_superuser ?? false).toBe(!changed);
 	stop();
+});
+
+test.each([
+	['though this one has just stored the sign-in again', 'a', null],
+	['and takes the next sign-in along, however late this one hears of it', 'b', 'b']
+])('a sign-out in another tab holds, %s', (_, inStorage, left) => {
+	authStore.signIn({ access_token: tokenFor('a') });
+	const oldValue = localStorage.getItem('auth');
+	localStorage.setItem('auth', JSON.stringify({ token: tokenFor(inStorage), user: null }));
+	const ended = JSON.stringify({ token: null, user: null });
+	for (const change of [
+		{ oldValue, newValue: ended },
+		{ oldValue: ended, newValue: null }
+	])
+		window.dispatchEvent(new StorageEvent('storage', { key: 'auth', ...change }));
+	expect(authStore.userId).toBe(left);
+	expect(!!stored()?.token).toBe(!!left);
 });
 
 test.each([
@@ -146,11 +163,16 @@ test('state of one user is reset when another comes, not when a token is renewed
 	authStore.setUser(ada);
 	const reset = vi.fn();
 	const stop = authStore.onUserChange(reset);
-	authStore.setTokens({ access_token: tokenFor('a2') });
+	authStore.setTokens({ access_token: tokenFor('a', 7200) });
 	expect(reset).not.toHaveBeenCalled();
 	expect(authStore.refreshToken).toBe('of-a');
 	authStore.signIn({ access_token: tokenFor('b') });
 	expect(reset).toHaveBeenCalledOnce();
 	expect(authStore).toMatchObject({ user: null, refreshToken: null });
+	authStore.setUser(ada);
+	// The cookie was renewed for whoever signed in last
+	authStore.setTokens({ access_token: tokenFor('c') });
+	expect(reset).toHaveBeenCalledTimes(2);
+	expect(authStore).toMatchObject({ user: null, userId: 'c' });
 	stop();
 });

@@ -1,5 +1,6 @@
 import { apiUrl } from '../api/addresses.ts';
 import { fetchAnswer } from '../api/fetch-answer.ts';
+import { local } from '../storage.ts';
 import { authStore } from './auth-state.svelte.ts';
 import { tokenRefreshManager } from './refresh.ts';
 import type { UserRecord } from './user.ts';
@@ -45,15 +46,25 @@ export async function validateStoredToken(): Promise<void> {
 	}
 }
 
-function followOtherTabs() {
-	if (authStore.followStorage()) void validateStoredToken();
+function tokenIn(record: string | null): unknown {
+	try {
+		return JSON.parse(record ?? 'null')?.token;
+	} catch {
+		return undefined;
+	}
 }
 
 void validateStoredToken();
-window.addEventListener('storage', (event) => {
-	if (event.key === 'auth' || event.key === null) followOtherTabs();
+authStore.onUserChange(() => void validateStoredToken());
+window.addEventListener('storage', ({ key, oldValue, newValue }) => {
+	if (key !== 'auth' && key !== null) return;
+	const ended = !tokenIn(newValue) && tokenIn(oldValue);
+	// Before this tab heard of the sign-out it may have stored the sign-in again, for every tab to follow
+	if (ended && ended === authStore.token && ended === tokenIn(local.get('auth')))
+		authStore.clearAuth();
+	else authStore.followStorage();
 });
 // A page that "Back" brings out of the browser's memory has missed those events
 window.addEventListener('pageshow', (event) => {
-	if (event.persisted) followOtherTabs();
+	if (event.persisted) authStore.followStorage();
 });

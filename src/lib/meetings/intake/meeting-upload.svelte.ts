@@ -8,13 +8,6 @@ import { uploadAsOne } from './media-upload.ts';
 
 const ARRIVED_MS = 20_000;
 
-/** What one person sent is nothing to the next. */
-const toasts = new Set<number>();
-authStore.onUserChange(() => {
-	for (const id of toasts) toastStore.remove(id);
-	toasts.clear();
-});
-
 /** Names an upload to somebody who is on another page. */
 type Absence = { name: string; /** Where it can be seen */ back?: Toast['link'] };
 
@@ -83,6 +76,5 @@ export class MeetingUpload {
 		toastStore.remove(this.#toast);
 		if (this.#signInId !== authStore.signInId) return;
 		this.#toast = toastStore.add(text, type, ms, link);
-		toasts.add(this.#toast);
 	}
 }

@@ -30,6 +30,10 @@ class ToastStore {
 	remove(id: number) {
 		this.#toasts = this.#toasts.filter((toast) => toast.id !== id);
 	}
+
+	clear() {
+		this.#toasts = [];
+	}
 }
 
 export const toastStore = new ToastStore();

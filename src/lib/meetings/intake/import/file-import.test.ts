@@ -154,5 +154,5 @@ test('what was left goes on, and can be found until its user goes', async () => 
 
 	void upload();
 	authStore.signIn({ access_token: tokenFor('bo') });
-	expect([texts(), importInHand.current]).toEqual([[], undefined]);
+	expect(importInHand.current).toBeUndefined();
 });

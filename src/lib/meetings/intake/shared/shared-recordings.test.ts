@@ -43,7 +43,7 @@ async function start(waiting: object = {}) {
 
 test('a recording that starts the app after a night is uploaded with a renewed token', async () => {
 	authStore.setTokens({ access_token: tokenFor('anna', -60) });
-	const access_token = tokenFor('renewed');
+	const access_token = tokenFor('anna', 7200);
 	refresh.mockResolvedValue(json({ access_token }));
 	await start(recording('Anna.m4a', 'files'));
 	await vi.waitFor(() => expect(cleared()).toBe(1));
