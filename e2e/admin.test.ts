@@ -155,13 +155,15 @@ test('live ops shows who is here and what is at work, until it is paused', async
 	// Somebody with two windows may be listed twice
 	await app.route('**/api/v1/admin/live-ops', async (route) => {
 		const snapshot = await (await route.fetch()).json();
-		snapshot.online_users.push(...snapshot.online_users);
+		snapshot.online_users.push(...Array(20).fill(snapshot.online_users[0]));
 		await route.fulfill({ json: snapshot });
 	});
 	await openAdminPage(app, 'Live ops');
 	const online = app.getByRole('region', { name: 'Online now' });
 	await expect(online).toContainText(`${person.username}@quillora.test`);
 	await expect(online).toContainText('/admin/live-ops');
+	await online.getByRole('group', { name: 'Online now' }).press('End');
+	await expect(online.getByText('/admin/live-ops').last()).toBeInViewport();
 
 	const title = `Upload of ${person.username}`;
 	const headers = await headersOf(app.request, person);

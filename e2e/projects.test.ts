@@ -125,6 +125,25 @@ test('a new project gets its first task; refused changes keep what was typed', a
 	await dialog.getByRole('button', { name: 'Save changes' }).click();
 	await expect(main.getByText('Cake for everybody')).toBeVisible();
 	await expect(main.getByRole('alert')).toBeHidden();
+
+	// Whoever has gone on by then hears of it too
+	await main.getByRole('link', { name: 'Projects' }).click();
+	await main.getByRole('button', { name: 'New project' }).click();
+	const { promise: left, resolve: leave } = Promise.withResolvers<void>();
+	await app.route('**/api/v1/projects{,/}', async (route) => {
+		if (route.request().method() === 'GET') return route.fallback();
+		await left;
+		await route.fulfill({ status: 500, json: { detail: 'The sky fell' } });
+	});
+	await dialog.getByLabel('Name').fill('Closing party');
+	await app.keyboard.press('Enter');
+	await expect(dialog.getByRole('button', { name: 'Creating…' })).toBeVisible();
+	await app.goBack();
+	await expect(dialog).toBeHidden();
+	leave();
+	await expect(app.getByRole('alert')).toHaveText(
+		'“Closing party”: Failed to create project: The sky fell'
+	);
 });
 
 test('an owner whose access list cannot be read is told so, and a refused role goes back', async ({

@@ -7,7 +7,6 @@ import { UnsentForm } from '../../unsent-form.svelte.ts';
 import { fetchAssignees } from '../assignees.ts';
 import { assignTask, taskMaker, updateTask } from '../requests.ts';
 import type { Task } from '../task.ts';
-import { Visit } from '../../visit.ts';
 
 const blank = {
 	title: '',
@@ -36,7 +35,6 @@ const backend = { listProjects, readTeams, fetchAssignees, createTask, updateTas
 
 /** What is typed into the new-task dialog, and what there is to choose from. Made with its component. */
 export class NewTaskForm {
-	readonly visit = new Visit();
 	readonly projects;
 	readonly teams;
 	readonly members;
@@ -152,7 +150,7 @@ export class NewTaskForm {
 						: await this.#backend.updateTask(createdId, details);
 			} catch (failure) {
 				console.error('Failed to create task:', failure);
-				this.#report(title, failureText(failure));
+				throw new Error(failureText(failure), { cause: failure });
 			}
 			if (assigneeId === null || !task.team_id) return true;
 			try {
@@ -162,15 +160,10 @@ export class NewTaskForm {
 				// The next press mustn't make it again
 				this.fields.createdId = task.id;
 				const words = messageOf(failure, 'Please try again.');
-				this.#report(title, `Task created, but assigning it failed: ${words}`);
+				throw new Error(`Task created, but assigning it failed: ${words}`, { cause: failure });
 			}
 			return true;
 		});
 		return task && { task, done: !!done };
-	}
-
-	#report(title: string, message: string): never {
-		this.visit.report(title, message);
-		throw new Error(message);
 	}
 }

@@ -47,7 +47,7 @@ export class MemberInvitation extends Invitation {
 		}
 		const { role } = form.fields;
 		const receipt = await form.send(({ email, role }) =>
-			teamRequests.sendTeamInvitation(this.teamId, email, role)
+			teamRequests.sendTeamInvitation(this.teamId, email, role).catch(() => undefined)
 		);
 		if (!receipt) {
 			alert('Failed to send invitation. Please try again.');

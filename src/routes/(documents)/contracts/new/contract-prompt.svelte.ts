@@ -1,25 +1,21 @@
 import * as contractRequests from '#lib/documents/contract-requests.ts';
 import type { Contract } from '#lib/documents/contract.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
-import type { Visit } from '#lib/visit.ts';
 import { draftedContract } from './drafted-contract.ts';
-import { tellMissedFailure } from './missed-failure.ts';
 import { pickTemplateDepth, type Depth } from './template-depth.ts';
 
 const numberIn = (address: URLSearchParams, key: string) => Number(address.get(key)) || undefined;
 
 /** A contract that is drafted from a description. To be made together with its page. */
 export class ContractPrompt {
-	readonly form = new UnsentForm('unsent_contract', { title: '', type: 'generic', prompt: '' });
+	readonly form = new UnsentForm('unsent_contract', { title: '', prompt: '', type: 'generic' });
 	depth = $state<Depth>('auto');
 	#meetingId?: number;
 	/** The contract that the next ones are copied from; a draft waits for it */
 	#source?: Promise<Contract | undefined>;
-	readonly #visit: Visit;
 	readonly #onmade: (id: number) => void;
 
-	constructor(visit: Visit, onmade: (id: number) => void) {
-		this.#visit = visit;
+	constructor(onmade: (id: number) => void) {
 		this.#onmade = onmade;
 	}
 
@@ -87,6 +83,5 @@ export class ContractPrompt {
 			{ failure: 'Failed to create contract from prompt.' }
 		);
 		if (made) this.#onmade(made.id);
-		else tellMissedFailure(this.form, this.#visit);
 	};
 }

@@ -1,8 +1,6 @@
 import { holdReload } from '#lib/busy.ts';
 import { uploadContract } from '#lib/documents/contract-requests.ts';
 import { UnsentForm } from '#lib/unsent-form.svelte.ts';
-import type { Visit } from '#lib/visit.ts';
-import { tellMissedFailure } from './missed-failure.ts';
 
 const extensions = [
 	'.pdf',
@@ -27,13 +25,11 @@ const isReadable = ({ name }: File) =>
 export class ContractUpload {
 	readonly form = new UnsentForm('unsent_contract_upload', { title: '', type: 'generic' });
 	file = $state.raw<File>();
-	readonly #visit: Visit;
 	readonly #onmade: (id: number) => void;
 	readonly #onfailed: () => void;
 
 	/** `onfailed` looks for the contract: perhaps only the answer got lost. */
-	constructor(visit: Visit, onmade: (id: number) => void, onfailed: () => void) {
-		this.#visit = visit;
+	constructor(onmade: (id: number) => void, onfailed: () => void) {
 		this.#onmade = onmade;
 		this.#onfailed = onfailed;
 		$effect(() => (this.file ? holdReload('chosen files') : undefined));
@@ -65,10 +61,7 @@ export class ContractUpload {
 			},
 			{ failure: 'Failed to upload contract.' }
 		);
-		if (!made) {
-			this.#onfailed();
-			return tellMissedFailure(this.form, this.#visit);
-		}
+		if (!made) return this.#onfailed();
 		this.file = undefined;
 		this.#onmade(made.id);
 	};

@@ -17,7 +17,7 @@ export class TextInPlace {
 	/** `isThere` tells whether the page still has a place, which new processing or other people may take away. */
 	constructor(key: string, isThere: (place: Id) => boolean) {
 		this.#isThere = isThere;
-		this.form = new UnsentForm(key, { place: '', subject: '', text: '' });
+		this.form = new UnsentForm(key, { text: '', place: '', subject: '' });
 	}
 
 	/** Whether its field, which may be far away, should get the focus. */
@@ -34,7 +34,7 @@ export class TextInPlace {
 		const isTyped = form.open && typed !== form.before.text && this.#isThere(typedAt);
 		if (!isTyped && !form.saving.busy) {
 			form.discard();
-			form.edit({ place, subject, text });
+			form.edit({ text, place, subject });
 		}
 		this.#isCalled = true;
 	}

@@ -141,8 +141,8 @@ export class CalendarConnections {
 		}
 	};
 
-	/** Answers the calendar, which somebody may have had already. */
-	async subscribe(url: string): Promise<Calendar | undefined> {
+	/** Answers the calendar, which somebody may have had already. Says what fails, and throws it. */
+	async subscribe(url: string): Promise<Calendar> {
 		this.report.clear();
 		try {
 			const calendar = await this.#requests.subscribePublicCalendar(url);
@@ -155,7 +155,9 @@ export class CalendarConnections {
 			void this.load();
 			return calendar;
 		} catch (failure) {
-			this.report.fail(`Could not add that public calendar: ${textOf(failure)}`);
+			const message = `Could not add that public calendar: ${textOf(failure)}`;
+			this.report.fail(message);
+			throw new Error(message, { cause: failure });
 		}
 	}
 
