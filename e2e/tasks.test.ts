@@ -30,9 +30,9 @@ test('the list says why each task matters, and lets it be put right in place', a
 	await expect(app.getByRole('row').nth(1)).toContainText('Added 16 days ago, no deadline');
 	await app.getByRole('button', { name: 'Clear 1 filter' }).click();
 
-	// The title: refused once, it stays in the editor, and the old one on the list
+	// The title: refused once, after a look at the stored one, it stays in the editor
 	const invoice = row(app, 'invoice');
-	await app.route('**/api/v1/tasks/*', (route) => route.fulfill({ status: 500 }), { times: 1 });
+	await app.route('**/api/v1/tasks/*', (route) => route.fulfill({ status: 500 }), { times: 2 });
 	await invoice.getByRole('button', { name: 'Send the invoice' }).click();
 	await app.keyboard.type('Send the bill');
 	await app.keyboard.press('Enter');

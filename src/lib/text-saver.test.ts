@@ -8,12 +8,16 @@ import { TextSaver } from './text-saver.svelte.ts';
 type Sent = { text: string; how?: string; answer: (works: boolean) => Promise<unknown> };
 let sent: Sent[];
 let savers: TextSaver<string>[];
+/** What the backend holds, as long as it tells */
+let held: string | undefined;
 
 /** The record's page, as somebody comes to it while the backend holds `stored` */
 function open(stored: string, options = {}) {
+	held = stored;
 	const saver = new TextSaver<string>({
 		place: 'note:5',
 		delayMs: 2000,
+		read: async () => held,
 		send: (text, how) =>
 			new Promise<void>((resolve, reject) =>
 				sent.push({
@@ -26,7 +30,7 @@ function open(stored: string, options = {}) {
 					}
 				})
 			),
-		failure: () => 'Could not save.',
+		failure: (error) => (error as Error).message,
 		...options
 	});
 	savers.push(saver);
@@ -77,11 +81,13 @@ test('saves wait for the one under way, and go out as one with the newest text',
 	const saver = open('a');
 	saver.type('ab');
 	void saver.save();
+	await wait(0);
 	saver.type('abc');
 	void saver.save('by hand');
 	const last = saver.save();
 	saver.type('abcd');
 	expect(texts()).toEqual(['ab']);
+	held = 'ab';
 	await sent[0]!.answer(true);
 	expect(saver.saved).toBe('ab');
 	expect(sent.slice(1)).toMatchObject([{ text: 'abcd', how: 'by hand' }]);
@@ -107,6 +113,7 @@ test.each<[string, (saver: TextSaver<string>) => void, string[]]>([
 	const saver = open('a');
 	saver.type('ab');
 	end(saver);
+	await wait(0);
 	expect(texts()).toEqual(expected);
 	await wait(5000);
 	expect(texts()).toEqual(expected);
@@ -116,8 +123,10 @@ test('a closed tab doesn’t wait for the save under way', async () => {
 	const saver = open('a');
 	saver.type('ab');
 	void saver.save();
+	await wait(0);
 	saver.type('abc');
 	closeTab();
+	await wait(0);
 	expect(texts()).toEqual(['ab', 'abc']);
 });
 
@@ -129,6 +138,7 @@ test.each<[string, stored: string, isRefused: boolean]>([
 	const before = open('a');
 	before.type('ab');
 	void before.save();
+	await wait(0);
 	await sent[0]!.answer(false);
 	before.type('abc');
 	const after = reload(before, stored);
@@ -146,6 +156,7 @@ test.each<[string, stored: string, isRefused: boolean]>([
 	await wait(5000);
 	expect([again.saving.error, texts().slice(1)]).toEqual([CHANGED_ELSEWHERE, []]);
 	void again.save();
+	await wait(0);
 	expect(texts().slice(1)).toEqual(['abcd']);
 });
 
@@ -154,13 +165,15 @@ test('whoever needs the stored text waits until it is safe, or hears that it isn
 	expect(await saver.settle()).toBe(true);
 	saver.type('ab');
 	const settling = saver.settle();
+	await wait(0);
 	await sent[0]!.answer(false);
-	expect([await settling, saver.saving.error]).toEqual([false, 'Could not save.']);
+	expect([await settling, saver.saving.error]).toEqual([false, 'away']);
 });
 
 test('a text that was taken over during a save is the stored one', async () => {
 	const saver = open('a');
 	void saver.save();
+	await wait(0);
 	saver.replace('theirs');
 	await sent[0]!.answer(true);
 	expect([saver.text, saver.isUnsaved, isReloadHeld()]).toEqual(['theirs', false, false]);
@@ -172,4 +185,71 @@ test('what shouldn’t be saved alone waits for its writer', async () => {
 	await wait(5000);
 	saver.leave();
 	expect(texts()).toEqual([]);
+});
+
+/** Types in a window that opened with "a", while another one has stored `theirs`. */
+test.each<[string, (saver: TextSaver<string>) => unknown]>([
+	['by itself', () => wait(2000)],
+	['when it is left', (saver) => saver.leave()],
+	['when it is closed', () => closeTab()]
+])('somebody else’s newer text isn’t replaced unseen: %s', async (_, end) => {
+	const saver = open('a');
+	held = 'theirs';
+	saver.type('ab');
+	await wait(500);
+	saver.type('abc');
+	await end(saver);
+	await wait(5000);
+	expect([texts(), saver.saving.error]).toEqual([[], CHANGED_ELSEWHERE]);
+	// Who saves now has been told of these words, and of no later ones
+	held = 'newer';
+	expect(await saver.save()).toBe(false);
+	void saver.save();
+	await wait(0);
+	expect(texts()).toEqual(['abc']);
+});
+
+test('windows that are used by turns hear of each other within seconds', async () => {
+	const saver = open('a');
+	saver.type('ab');
+	await wait(2000);
+	held = 'ab';
+	await sent[0]!.answer(true);
+	held = 'ab theirs';
+	saver.type('abc');
+	await wait(2000);
+	expect([texts(), saver.saving.error]).toEqual([['ab'], CHANGED_ELSEWHERE]);
+	void saver.save();
+	await wait(0);
+	held = 'abc';
+	await sent[1]!.answer(true);
+	// Nothing is typed here now
+	held = 'abc theirs';
+	void saver.save();
+	await wait(0);
+	expect([saver.text, texts().at(-1)]).toEqual(['abc theirs', 'abc theirs']);
+});
+
+test('one’s own save whose answer got lost is nobody else’s', async () => {
+	const saver = open('a');
+	saver.type('ab');
+	await wait(2000);
+	held = 'ab';
+	await sent[0]!.answer(false);
+	saver.type('abc');
+	await wait(2000);
+	expect(texts()).toEqual(['ab', 'abc']);
+});
+
+test('a silent look keeps nobody from saving, least of all who leaves', async () => {
+	const saver = open('a', { read: () => new Promise(() => {}) });
+	saver.type('ab');
+	await wait(2500);
+	closeTab();
+	await wait(0);
+	expect(texts()).toEqual(['ab']);
+	await sent[0]!.answer(true);
+	saver.type('abc');
+	await wait(5000);
+	expect(texts()).toEqual(['ab', 'abc']);
 });

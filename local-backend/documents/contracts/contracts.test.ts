@@ -126,11 +126,11 @@ test('gaps keep a contract from its PDF, until they are filled or somebody insis
 
 test('a PDF says all that the text says, and is refused when it can’t', async () => {
 	const markdown =
-		'# A & B\n\n1\\. April &amp; *May*  \n`x < y` <br />→ ☐\n\n- [x] done\n  - inner\n\n| a | b |\n| - | - |\n| c | ~~d~~ |\n\n> said\n\n```\ncode\n```\n\n[link](https://quillora.test) <u>raw</u>\n\n[Client]: Acme';
+		'# A & B\n\n1\\. April &amp; *May*  \n`x < y` <br />→ ☐\n\n- [x] done\n  - inner\n\n| a | b |\n| - | - |\n| c | ~~d~~ |\n\n> said\n\n```js title=x\ncode\n```\n\n[link](https://quillora.test) <u>raw</u>\n\n[Client]: Acme';
 	const { text } = await extractText(await makePdf('Title', markdown), { mergePages: true });
 	const words = text.replaceAll(/\s+/g, ' ');
 	const parts = ['A & B', '1. April & May', 'x < y', '-> [ ]', '[x] done', 'inner', 'a b', 'c d'];
-	for (const part of [...parts, 'said', 'code', 'link <u>raw</u>', '[Client]: Acme'])
+	for (const part of [...parts, 'said', 'js title=x code', 'link <u>raw</u>', '[Client]: Acme'])
 		expect(words).toContain(part);
 	await expect(makePdf('Title', 'Signed by 見')).rejects.toMatchObject({ status: 422 });
 });

@@ -161,7 +161,10 @@ function blocksOf(tokens: Token[]): Content[] {
 			case 'blockquote':
 				return [{ stack: blocksOf(inner ?? []), italics: true, margin: [16, 0, 0, 4] }];
 			case 'code':
-				return [{ text: literal(token.text), preserveLeadingSpaces: true, margin: [12, 0, 0, 8] }];
+				return [
+					{ text: token.lang ? plain(token.lang) : [], fontSize: 9, margin: [12, 0, 0, 0] },
+					{ text: literal(token.text), preserveLeadingSpaces: true, margin: [12, 0, 0, 8] }
+				];
 			default:
 				// Also "[Client]: Acme", which markdown takes for the address of a link
 				return [{ text: runsOf(inner ?? [token]) as Run, margin: [0, 0, 0, 6] }];

@@ -1,4 +1,5 @@
 import DOMPurify from 'dompurify';
+import { withBracketedWords } from '../../bracketed-words.ts';
 import { escapeHtml } from '../../search/search.ts';
 
 /** What a page has to hand over. */
@@ -27,7 +28,8 @@ export function exportSections(content: ExportContent, chosen: ExportChoice): st
 	if (chosen.summary) {
 		// Some pages let people edit the summary in place
 		const edited = document.getElementById('editableContent');
-		sections.push(`<h1>Summary</h1>${DOMPurify.sanitize(edited?.innerHTML ?? summary)}`);
+		const html = withBracketedWords(edited?.innerHTML ?? summary);
+		sections.push(`<h1>Summary</h1>${DOMPurify.sanitize(html)}`);
 	}
 	if (chosen.actionPoints)
 		sections.push(`<h1>Action Points</h1><div>${withLines(actionPoints)}</div>`);

@@ -1,6 +1,9 @@
+import { aside } from '#lib/api/aside.ts';
+import { apiClient } from '#lib/api/json.ts';
 import { putToBackend } from '#lib/api/named.ts';
 import { path } from '#lib/api/path.ts';
 import { messageOf, unlessMissing } from '#lib/api/refusal.ts';
+import { unlessChanged } from '#lib/changed-elsewhere.ts';
 import type { OptimisticList } from '#lib/optimistic.svelte.ts';
 import {
 	assignTask,
@@ -19,6 +22,8 @@ import { UnsentForm } from '#lib/unsent-form.svelte.ts';
 import { cleanText } from './clean-text.ts';
 
 const requests = {
+	fetchTask: async (id: number) =>
+		(await apiClient.get<{ task: Task }>(path`/api/v1/tasks/${id}`)).task,
 	saveTitle: (id: number, title: string) => putToBackend<Task>(path`api/v1/tasks/${id}`, { title }),
 	assignTask,
 	changeTaskTeam,
@@ -36,6 +41,9 @@ const sharingOf = (task: Task) => ({
 	assigned_to_user_id: task.assigned_to_user_id ?? null,
 	assigned_to_name: task.assigned_to_name ?? null
 });
+
+/** What stands in the title's place */
+const textOf = ({ title, description }: Task) => title || description || '';
 
 type Step = () => Promise<void>;
 type Named = Pick<Task, 'id'> & Partial<Pick<Task, 'title' | 'description'>>;
@@ -102,10 +110,11 @@ export class TaskActions {
 		return this.#title.fields.text !== this.#title.before.text;
 	}
 
-	editTitle({ id, title, description }: Task) {
+	editTitle(task: Task) {
 		if (this.savingTitle) return;
+		const { id, title } = task;
 		this.#title.discard();
-		this.#title.edit({ id, text: title || description || '', before: (title ?? '').trim() });
+		this.#title.edit({ id, text: textOf(task), before: (title ?? '').trim() });
 	}
 
 	cancelEditing() {
@@ -128,11 +137,17 @@ export class TaskActions {
 				title = this.editing.text.trim();
 				if (!title || title === before) return this.cancelEditing();
 				let failure: unknown;
-				const attempt = () => save().catch((problem: unknown) => void (failure = problem));
-				await keepPlace(this.#title.send(attempt));
+				const attempt = async () => {
+					const stored = await aside(this.#requests.fetchTask(id), undefined);
+					if (stored) this.#title.mayReplace({ text: textOf(stored) });
+					return save();
+				};
+				await keepPlace(
+					this.#title.send(() => attempt().catch((problem: unknown) => void (failure = problem)))
+				);
 				if (failure) throw failure;
 			},
-			'Could not save the new title.',
+			(error) => unlessChanged(error, 'Could not save the new title.'),
 			'Error updating task title:'
 		);
 	}

@@ -127,6 +127,13 @@ export class FeedbackQueue {
 		return isStored;
 	}
 
+	/** As it stands by now, perhaps with a colleague's words */
+	async read(id: number): Promise<FeedbackReport | undefined> {
+		const report = (await this.#requests.listFeedback()).find((report) => report.id === id);
+		if (report) this.#list.apply([id], report);
+		return report;
+	}
+
 	async saveNote(id: number, text: string): Promise<void> {
 		const admin_notes = text.trim() || null;
 		await this.#change(id, { admin_notes });

@@ -92,10 +92,15 @@ test('a file’s text arrives, and saves meanwhile carry the title alone', async
 		processing: { state: 'off' }
 	});
 	await wait(10_000);
-	expect(fetchDocument).toHaveBeenCalledTimes(1);
+	// The save has looked, and the watch
+	expect(fetchDocument).toHaveBeenCalledTimes(2);
 	document.text.type('My words');
 	await wait(2000);
-	expect(sent.at(-1)).toEqual({ title: 'Half ty', content: 'My words' });
+	expect(sent.at(-1)).toEqual({ content: 'My words' });
+	// Somebody else's title is replaced on purpose only
+	expect([await document.save(), document.title]).toEqual([false, 'Half ty']);
+	expect(await document.save()).toBe(true);
+	expect(sent.slice(2)).toEqual([{ title: 'Half ty', content: 'My words' }]);
 });
 
 test('the watch gives up after three minutes, and late answers change nothing', async () => {

@@ -45,7 +45,7 @@ test.each<[unknown, Partial<User> | null, boolean]>([
 
 test('blank details are left out, and a failed save keeps what was typed', async () => {
 	const updateTeam = vi.fn().mockRejectedValueOnce(new Error('No')).mockResolvedValue({});
-	const { details } = await world({ updateTeam });
+	const { details } = await world({ updateTeam, fetchTeam: async () => team });
 	details.edit();
 	details.fields.name = ' ';
 	await details.save();

@@ -120,6 +120,7 @@ test('a version that is saved meanwhile holds what the assistant has written', a
 	const { promise, resolve } = Promise.withResolvers<object>();
 	const asking = openChat(() => promise).send('Price is 5');
 	const saving = contract.saveVersion('Mine');
+	stored = { current_markdown: 'a for 5', current_version: 2 };
 	resolve({ message_id: 1, updated_markdown: 'a for 5', version: 2 });
 	await Promise.all([asking, saving]);
 	expect(log).toEqual(['chat', 'Mine: a for 5']);

@@ -27,6 +27,9 @@ const backend = {
 
 type Id = number | string;
 
+/** Fails when the stored text is somebody else's */
+type MayReplace = (stored: string) => unknown;
+
 /** What becomes of the drafts, artifacts and suggestions that the assistant left at the task. */
 export class AssistantWork {
 	/** The entries whose suggested actions are out of the way */
@@ -59,9 +62,14 @@ export class AssistantWork {
 	}
 
 	/** Answers whether it is saved. */
-	async saveDraftEdit(entry: FlowItem, body: string) {
+	async saveDraftEdit(entry: FlowItem, body: string, mayReplace: MayReplace) {
 		const draftId = entry.extra_data?.draft?.draft_id;
 		if (draftId == null || !body.trim()) return false;
+		const isFree = await this.#open.mayReplace(({ flow_items }) => {
+			const stored = flow_items?.find(({ id }) => id === entry.id);
+			if (stored) mayReplace(stored.extra_data?.draft?.body ?? '');
+		});
+		if (!isFree) return false;
 		return this.#handle(async () => {
 			await this.#backend.editDraft(draftId, body);
 			await this.#changeDraft(entry, { body, status: 'edited' });
@@ -97,13 +105,23 @@ export class AssistantWork {
 				track(event, { artifact_id: artifactId });
 			}, failure);
 
+	readonly #editArtifact = this.#answerArtifact(
+		'artifact_edit',
+		'Failed to save artifact changes',
+		(task, id, content) => this.#backend.editArtifact(task, id, content)
+	);
+
 	/** By the names of what the artifact's card reports */
 	readonly artifactActions = {
-		edit: this.#answerArtifact(
-			'artifact_edit',
-			'Failed to save artifact changes',
-			(task, id, content) => this.#backend.editArtifact(task, id, content)
-		),
+		edit: async (change: { artifactId: Id; content: string; mayReplace: MayReplace }) => {
+			const isFree = await this.#open.mayReplace(({ flow_items }) => {
+				const stored = flow_items?.find(
+					({ extra_data }) => extra_data?.artifact_id === change.artifactId
+				);
+				if (stored) change.mayReplace(stored.extra_data?.content ?? '');
+			});
+			return isFree && this.#editArtifact(change);
+		},
 		accept: this.#answerArtifact('artifact_accept', 'Failed to accept artifact', (task, id) =>
 			this.#backend.handleArtifact(task, id, 'accept')
 		),

@@ -15,6 +15,11 @@ type Failure = Parameters<OpenTask['during']>[1];
 
 type Texts = { title: string; notes: string };
 
+export const textsOf = ({ title, description }: Task): Texts => ({
+	title: title ?? '',
+	notes: description ?? ''
+});
+
 /** The fields of the task, and what there is to choose from. */
 export class TaskDetails {
 	readonly saving = createSaveState();

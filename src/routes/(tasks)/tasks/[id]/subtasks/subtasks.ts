@@ -59,13 +59,23 @@ export class Subtasks {
 		return isSaved;
 	}
 
-	async rename({ id }: ChecklistItem, text: string) {
-		const label = text.trim();
+	rename = async (change: {
+		item: ChecklistItem;
+		label: string;
+		mayReplace: (stored: string) => unknown;
+	}) => {
+		const { id } = change.item;
+		const label = change.label.trim();
 		if (!label) return false;
+		const isFree = await this.#open.mayReplace(({ checklist_items }) => {
+			const stored = checklist_items?.find((item) => item.id === id);
+			if (stored) change.mayReplace(stored.label);
+		});
+		if (!isFree) return false;
 		const isSaved = await this.#change(id, { label }, 'Failed to rename checklist item');
 		if (isSaved) track('checklist_rename', {});
 		return isSaved;
-	}
+	};
 
 	remove = ({ id }: ChecklistItem) =>
 		this.#open.attempt(async () => {

@@ -35,6 +35,8 @@ test.each([
 	['[Unit]: #12', 'A \\[Unit]: #12'],
 	['See [the site][1]\n\n[1]: https://a.test/b', 'A See [the site](https://a.test/b)'],
 	['x\n\n* one\n* two\n\n***\n\ny', 'A x\n\n- one\n- two\n\n---\n\ny'],
+	['x\n\n```js title=x\na\n```', 'A x\n\n```js title=x\na\n```'],
+	['x\n\n```Price list\n```', 'A x\n\n```Price list\n```'],
 	['Signed: ____\nDate: ____', 'A Signed: \\_\\_\\_\\_\nDate: \\_\\_\\_\\_']
 ])('no sentence is lost, and each gap stays one: %j', async (markdown, changed) => {
 	await open(markdown);

@@ -14,6 +14,7 @@ import { gfm } from '@milkdown/kit/preset/gfm';
 import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, type EditorState } from '@milkdown/kit/prose/state';
 import { $prose, $remark, replaceAll } from '@milkdown/kit/utils';
+import { codeBlocks } from './code-blocks.ts';
 import { keepSentences, withPlainGaps } from './contract-markdown.ts';
 import { tickBoxes } from './tasks.ts';
 
@@ -67,6 +68,7 @@ export class RichText {
 			// Before the links are put together, which takes the lines that name them away
 			.use($remark('keepSentences', () => keepSentences))
 			.use(commonmark)
+			.use(codeBlocks)
 			.use(gfm)
 			.use(history)
 			.use(clipboard)
