@@ -3,6 +3,7 @@ import { getTimeZone } from '../auth/tokens.ts';
 import { apiUrl } from './addresses.ts';
 import { fetchAnswer } from './fetch-answer.ts';
 import { fetchWithAuth, sendWithToken } from './fetch-with-auth.ts';
+import { tidied } from './list.ts';
 
 const SHORT_MS = 10_000;
 const LONG_MS = 3_600_000;
@@ -50,7 +51,7 @@ export async function createData<Answer = unknown>(
 	try {
 		const response = await (isAuthPath ? send(authStore.token) : sendWithToken(send));
 		if (!response.ok) throw new Error(await refusedCreation(path, response));
-		return await response.json();
+		return tidied(await response.json());
 	} catch (error) {
 		if (!isTimeout(error)) throw error;
 		const text = `Request to ${path} timed out. Please try again.`;
@@ -111,7 +112,7 @@ export async function uploadFile<Answer = unknown>(
 			signal: deadline.signal
 		}).finally(() => clearTimeout(timer));
 		if (!response.ok) throw new Error(`Failed to upload file to ${path}: ${response.statusText}`);
-		return await response.json();
+		return tidied(await response.json());
 	} catch (error) {
 		if (!deadline.signal.aborted) throw error;
 		throw new Error(

@@ -1,6 +1,7 @@
 import { apiUrl } from './addresses.ts';
 import { fetchAnswer, type AnswerOptions } from './fetch-answer.ts';
 import { fetchWithAuth } from './fetch-with-auth.ts';
+import { tidied } from './list.ts';
 import { ApiError, refusalOf } from './refusal.ts';
 
 /** `keepalive` is for a request that has to leave even when the page is closed right after it. */
@@ -53,7 +54,7 @@ function createClient(send: typeof fetchAnswer) {
 		}
 		const text = await response.text();
 		// A change that was made may be answered without a word
-		return (text ? JSON.parse(text) : {}) as Answer;
+		return tidied<Answer>(text ? JSON.parse(text) : {});
 	}
 
 	return {

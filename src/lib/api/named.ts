@@ -1,6 +1,7 @@
 import { authStore } from '../auth/auth-state.svelte.ts';
 import { getApiBase } from './addresses.ts';
 import { fetchWithAuth } from './fetch-with-auth.ts';
+import { tidied } from './list.ts';
 
 const verbs = {
 	GET: { doing: 'Fetching', while: 'fetching', name: 'fetchFromBackend', failed: 'fetch data' },
@@ -38,7 +39,7 @@ function send(method: Method, path: string, body?: unknown): Promise<Response> {
  */
 export async function fetchFromBackend<Answer = unknown>(path: string): Promise<Answer | []> {
 	const response = await send('GET', path);
-	if (response.ok) return response.json();
+	if (response.ok) return tidied(await response.json());
 	if (response.status === 401) {
 		console.error(`Authentication error when fetching ${path} - unauthorized access`);
 		return [];
@@ -65,7 +66,7 @@ async function change<Answer>(method: Method, path: string, body?: unknown): Pro
 			console.error(`Error ${verb.while} ${path}: ${response.status} - ${text}`);
 			throw new Error(`Failed to ${verb.failed}: ${response.status} - ${text}`);
 		}
-		return JSON.parse(text || '{}');
+		return tidied(JSON.parse(text || '{}'));
 	} catch (error) {
 		console.error(`Error in ${verb.name} for ${path}:`, error);
 		throw error;

@@ -1,6 +1,7 @@
 import { apiUrl } from '../api/addresses.ts';
 import { fetchAnswer } from '../api/fetch-answer.ts';
 import { local } from '../storage.ts';
+import { tidied } from '../api/list.ts';
 import { authStore } from './auth-state.svelte.ts';
 import { tokenRefreshManager } from './refresh.ts';
 import type { UserRecord } from './user.ts';
@@ -14,7 +15,7 @@ async function readUser(token: string): Promise<number> {
 	});
 	if (!answer.ok) return answer.status;
 	try {
-		const user: unknown = await answer.json();
+		const user: unknown = tidied(await answer.json());
 		if (user && typeof user === 'object' && signInId === authStore.signInId)
 			authStore.setUser(user as UserRecord);
 	} catch (error) {

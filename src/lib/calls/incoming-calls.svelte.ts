@@ -1,3 +1,4 @@
+import { tidied } from '../api/list.ts';
 import { poll } from '../poll.ts';
 import { isActiveElsewhere, type Call } from './call.ts';
 import { isUnsupported, type CallRequests } from './call-requests.ts';
@@ -79,7 +80,7 @@ export class IncomingCalls {
 			this.liveElsewhere = null;
 		}
 		if (!response.ok) return;
-		const calls: Call[] = await response.json();
+		const calls: Call[] = tidied(await response.json());
 		if (!hasChanged())
 			this.liveElsewhere = calls.find((call) => isActiveElsewhere(call, getDeviceId())) ?? null;
 	}
@@ -98,7 +99,7 @@ export class IncomingCalls {
 		const hasChanged = this.#host.watchChanges();
 		const calls: Call[] = await this.#requests
 			.live()
-			.then((response) => (response.ok ? response.json() : []))
+			.then(async (response) => (response.ok ? tidied(await response.json()) : []))
 			.catch(() => []);
 		const call = calls.find(({ id }) => id === record.callId);
 		const decision = resumeDecision(record, call, getDeviceId());

@@ -1,5 +1,6 @@
 import { fetchWithAuth } from '../api/fetch-with-auth.ts';
 import { apiClient, thinking } from '../api/json.ts';
+import { tidied } from '../api/list.ts';
 import { path } from '../api/path.ts';
 import type { ContractEditorState } from './contract-editor.ts';
 import type { MeetingContractReadiness } from './contract.ts';
@@ -21,7 +22,7 @@ async function read(address: string, failure: string, mayBeMissing: boolean) {
 	const response = await fetchWithAuth(address);
 	if (mayBeMissing && (response.status === 404 || response.status === 204)) return null;
 	if (!response.ok) throw new Error(`${failure}: ${response.status}`);
-	return response.json();
+	return tidied(await response.json());
 }
 
 export const getLatestContract = (meetingId: number) =>
@@ -65,7 +66,7 @@ export async function createContractEditorFromMeeting(
 		headers: { 'Content-Type': 'application/json' },
 		body: JSON.stringify({ title, contract_type: contractType, force })
 	});
-	if (response.ok) return response.json();
+	if (response.ok) return tidied(await response.json());
 	const text = await response.text();
 	if (response.status === 409) {
 		const { error, message, readiness = {}, meeting_name } = refusedIn(text);

@@ -1,6 +1,7 @@
 import { apiUrl } from '../../api/addresses.ts';
 import { createData } from '../../api/create-data.ts';
 import { fetchAnswer } from '../../api/fetch-answer.ts';
+import { tidied } from '../../api/list.ts';
 import { path, query } from '../../api/path.ts';
 import { ApiError, refusalText, TROUBLED } from '../../api/refusal.ts';
 import { isLiveRoomInvite, type LiveRoomInvite } from './live-room.ts';
@@ -44,7 +45,7 @@ async function request(address: string, body?: object): Promise<Response> {
 async function answerOf<Answer>(response: Response, texts: Texts, otherwise: string) {
 	const { ok, status } = response;
 	if (!ok) throw new ApiError(texts[status] ?? (status >= 500 ? TROUBLED : otherwise), status);
-	return (await response.json()) as Answer;
+	return tidied<Answer>(await response.json());
 }
 
 async function logged<Answer>(doing: string, run: () => Promise<Answer>): Promise<Answer> {

@@ -1,6 +1,6 @@
 import { apiUrl } from '#lib/api/addresses.ts';
 import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
-import { listIn } from '#lib/api/list.ts';
+import { listIn, tidied } from '#lib/api/list.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { Atom } from '../atoms/atom.ts';
 import type {
@@ -291,7 +291,7 @@ async function readReceipt(answer: Response): Promise<CaptureReceipt> {
 type Refusal = { detail?: unknown };
 
 async function readBody<Body extends object>(answer: Response): Promise<Body & Refusal> {
-	return (await answer.json().catch(() => null)) ?? {};
+	return tidied(await answer.json().catch(() => null)) ?? {};
 }
 
 function hasDatabase(): boolean {

@@ -1,5 +1,6 @@
 import { apiUrl } from '#lib/api/addresses.ts';
 import { fetchWithAuth } from '#lib/api/fetch-with-auth.ts';
+import { listIn } from '#lib/api/list.ts';
 import { authStore } from '#lib/auth/auth-state.svelte.ts';
 import type { AppNotification } from '#lib/notifications/notifications.ts';
 import type { PageLoad } from './$types';
@@ -16,7 +17,7 @@ async function readAccount(): Promise<HelpData> {
 			credentials: 'include'
 		});
 		const body = response.ok ? await response.text() : '';
-		return { notifications: JSON.parse(body || '[]') ?? [] };
+		return { notifications: listIn(JSON.parse(body || '[]')) };
 	} catch (error) {
 		console.error('Error in load function:', error);
 		return { notifications: [], error: 'Could not load data.' };
