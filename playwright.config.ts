@@ -4,6 +4,8 @@ import { findChromium } from './scripts/chromium.js';
 const port = Number(process.env.E2E_PORT || 4174);
 // Names a server that runs already, such as the one with hot reloading
 const running = process.env.E2E_URL;
+/** `npm test` has built the app beside its other checks */
+const build = process.env.E2E_BUILT ? '' : 'vite build --logLevel warn && ';
 
 /** One set for all journeys: each further one would start browsers of its own */
 const browserArgs = [
@@ -33,7 +35,7 @@ export default defineConfig({
 	webServer: running
 		? undefined
 		: {
-				command: `vite build --logLevel warn && node local-backend/serve.ts`,
+				command: `${build}node local-backend/serve.ts`,
 				env: { PORT: String(port), MEETING_HOST: '/local/room' },
 				url: `http://localhost:${port}/health`,
 				timeout: 300_000

@@ -15,7 +15,6 @@ const firstPage = [
 	'/kit/src/runtime/client/client.js',
 	'/src/hooks.client.ts',
 	'/src/routes/+layout.',
-	'/src/routes/+error.',
 	'/src/routes/(accounts)/login/+page.'
 ];
 

@@ -13,8 +13,14 @@ const button = (page: Page, name: string) => page.getByRole('button', { name });
 
 /** As a release does it: another version, and the pages of the old one are gone. */
 async function release(page: Page) {
+	// Before that, the page's own modules would be gone
+	await page.getByRole('link', { name: 'Flow', exact: true }).waitFor();
+	let isNewPage = false;
+	page.on('request', (request) => (isNewPage ||= request.isNavigationRequest()));
 	await page.route('**/_app/version.json', (route) => route.fulfill({ json: { version: 'new' } }));
-	await page.route('**/_app/immutable/nodes/*.js', (route) => route.fulfill({ status: 404 }));
+	await page.route('**/_app/immutable/nodes/*.js', (route) =>
+		isNewPage ? route.continue() : route.fulfill({ status: 404 })
+	);
 	await page.evaluate(() => {
 		Object.assign(window, { isOldPage: true });
 		// The framework looks for a new version whenever somebody returns to the tab
@@ -27,13 +33,11 @@ test('after a release the first click loads the new version, and arrives', async
 	await app.goto('/help');
 	await release(app);
 	const link = app.getByRole('link', { name: 'Flow', exact: true });
+	const missing = app.waitForResponse('**/_app/immutable/nodes/*.js');
 	await link.hover();
+	await missing;
 	await app.waitForTimeout(500);
 	expect(await isOldPage(app)).toBe(true);
-	await app.unroute('**/_app/immutable/nodes/*.js');
-	await app.route('**/_app/immutable/nodes/*.js', (route) => route.fulfill({ status: 404 }), {
-		times: 1
-	});
 	await link.click();
 	await expect(app.getByRole('heading', { name: 'Flow', exact: true })).toBeVisible();
 	expect(await isOldPage(app)).toBe(false);
@@ -54,7 +58,6 @@ test('a release ends no call; the click that met it is followed afterwards', asy
 	await expect(app.getByText('This link would end your call')).toBeVisible();
 	expect(await isOldPage(app)).toBe(true);
 
-	await app.unroute('**/_app/immutable/nodes/*.js');
 	await app.evaluate(() => {
 		Object.assign(window, { __qlCallActive: false });
 		dispatchEvent(new Event('ql-call-ended'));

@@ -14,6 +14,9 @@ export function staticFiles(root: string): Hono {
 	});
 	// The build writes compressed copies beside the plain files
 	host.use(serveStatic({ root, precompressed: true }));
+	host.use(
+		serveStatic({ root, precompressed: true, rewriteRequestPath: (path) => `${path}.html` })
+	);
 	host.all('/_app/*', (c) => c.notFound());
 	host.use(serveStatic({ root, path: 'index.html', precompressed: true }));
 	return host;

@@ -125,6 +125,7 @@ const glow = svg(
 /** File, drawing, width, height */
 const pictures = [
 	['favicon.png', tile(0.74, 15), 512],
+	['tab-icon.png', tile(0.74, 15), 32],
 	['icon-maskable.png', tile(0.58, 0), 512],
 	['navBarLogo.webp', wordmark, 522, 156],
 	['logoFooter.png', wordmark, 400, 120],

@@ -25,10 +25,12 @@ function ensureInstalled() {
 }
 
 /** Runs a check quietly and prints what it said once it has ended. */
-function check(name, script) {
+function check(name, ...script) {
 	return new Promise((resolve) => {
 		const output = [];
-		const child = spawn('npm', ['run', '--silent', script], { stdio: ['ignore', 'pipe', 'pipe'] });
+		const child = spawn('npm', ['run', '--silent', ...script], {
+			stdio: ['ignore', 'pipe', 'pipe']
+		});
 		child.stdout.on('data', (chunk) => output.push(chunk));
 		child.stderr.on('data', (chunk) => output.push(chunk));
 		child.on('close', (status) => {
@@ -42,12 +44,18 @@ function check(name, script) {
 async function test() {
 	ensureChromium();
 	run('svelte-kit', 'sync');
+	const types = check('Types', 'check');
+	// Not at once: both write the framework's types
+	const build = types.then(() => check('Build', 'build', '--', '--logLevel', 'warn'));
 	const quick = await Promise.all([
 		check('Format and lint', 'lint'),
-		check('Types', 'check'),
+		types,
+		build,
 		check('Unit tests', 'unit')
 	]);
-	const journeys = spawnSync('npm', ['run', '--silent', 'e2e'], { stdio: 'inherit' });
+	const env = { ...process.env, E2E_BUILT: 'true' };
+	const journeys =
+		(await build) && spawnSync('npm', ['run', '--silent', 'e2e'], { stdio: 'inherit', env });
 	const passed = quick.every(Boolean) && journeys.status === 0;
 	console.log(passed ? '\nAll tests passed.' : '\nSome tests failed.');
 	process.exit(passed ? 0 : 1);
