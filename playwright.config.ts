@@ -9,7 +9,8 @@ const build = process.env.E2E_BUILT ? '' : 'vite build --logLevel warn && ';
 
 /** One set for all journeys: each further one would start browsers of its own */
 const browserArgs = [
-	'--use-fake-device-for-media-stream',
+	// Each picture is encoded and drawn by the processor: a few are enough to be seen
+	'--use-fake-device-for-media-stream=fps=5',
 	'--use-fake-ui-for-media-stream',
 	'--auto-select-desktop-capture-source=Entire screen',
 	// The address bar's menus are pages themselves, and twice the work of the app's own. The list

@@ -1,5 +1,13 @@
 import type { Page } from '@playwright/test';
-import { addPerson, expect, headersOf, signIn, test, type TestPerson } from './test.ts';
+import {
+	addPerson,
+	expect,
+	headersOf,
+	overTheLine,
+	signIn,
+	test,
+	type TestPerson
+} from './test.ts';
 
 const permissions = ['microphone', 'camera'];
 test.use({ permissions });
@@ -27,12 +35,20 @@ async function openContacts(page: Page) {
 
 type Diagnosed = { __qlCall: { getCallStats(): { inbound?: { packetsReceived: number } }[] } };
 
-/** How much sound has arrived from the other side so far. */
-async function soundIn(page: Page) {
-	await askNow(page);
-	return page.evaluate(
-		() => (window as unknown as Diagnosed).__qlCall.getCallStats().at(-1)?.inbound?.packetsReceived
-	);
+/**
+ * Waits until each page has the call and hears the other. No clock may jump here: to the line it would
+ * look as if the media server had been silent for as long.
+ */
+async function expectSound(...pages: Page[]) {
+	for (const page of pages) {
+		await expect(page.getByText(/· \d:\d\d/)).toBeVisible(overTheLine);
+		const soundIn = () =>
+			page.evaluate(
+				() =>
+					(window as unknown as Diagnosed).__qlCall.getCallStats().at(-1)?.inbound?.packetsReceived
+			);
+		await expect.poll(soundIn, overTheLine).toBeGreaterThan(50);
+	}
 }
 
 test('two people call each other, and the call survives what happens to it', async ({
@@ -41,13 +57,15 @@ test('two people call each other, and the call survives what happens to it', asy
 	browser,
 	request
 }) => {
+	// Three windows, two of them loaded again, and sound all the while
+	test.setTimeout(120_000);
 	const bo = await addPerson(request, { first_name: 'Bo', last_name: 'Call' });
 	const asAnn = await switchCallsOn(ann, person);
 	await know(asAnn, 'Bo Call', bo);
 	const boPage = await browser.newPage({ permissions });
 	await switchCallsOn(boPage, bo);
 	await signIn(boPage, bo);
-	await Promise.all([ann, boPage].map(openContacts));
+	for (const page of [ann, boPage]) await openContacts(page);
 
 	// Declined
 	await ann.getByRole('button', { name: 'Call Bo Call' }).click();
@@ -66,14 +84,11 @@ test('two people call each other, and the call survives what happens to it', asy
 	await expect(ann.getByText('Ringing…')).toBeVisible();
 	await askNow(boPage);
 	await boPage.getByRole('button', { name: 'Answer' }).click();
-	for (const page of [ann, boPage]) {
-		await expect(page.getByText(/· \d:\d\d/)).toBeVisible();
-		await expect.poll(() => soundIn(page), { timeout: 15_000 }).toBeGreaterThan(50);
-	}
+	await expectSound(ann, boPage);
 
 	// Seen
 	await ann.getByRole('button', { name: 'Video off' }).click();
-	await expect(boPage.locator('[data-call-stage] video')).toBeVisible();
+	await expect(boPage.locator('[data-call-stage] video')).toBeVisible(overTheLine);
 	await ann.getByRole('button', { name: 'Video on' }).click();
 	await expect(boPage.locator('[data-call-stage] video')).toHaveCount(0);
 
@@ -127,16 +142,12 @@ test('two people call each other at once, and one of them crashes', async ({
 	const asBo = await switchCallsOn(boPage, bo);
 	await know(asBo, 'Tess Ting', person);
 	await signIn(boPage, bo);
-	await Promise.all([ann, boPage].map(openContacts));
+	for (const page of [ann, boPage]) await openContacts(page);
 	await Promise.all([
 		ann.getByRole('button', { name: 'Call Bo Call' }).click(),
 		boPage.getByRole('button', { name: 'Call Tess Ting' }).click()
 	]);
-	for (const page of [ann, boPage]) {
-		await askNow(page);
-		await expect(page.getByText(/· \d:\d\d/)).toBeVisible();
-		await expect.poll(() => soundIn(page), { timeout: 15_000 }).toBeGreaterThan(50);
-	}
+	await expectSound(ann, boPage);
 
 	const crash = await bosBrowser.newCDPSession(boPage);
 	const crashed = boPage.waitForEvent('crash');
@@ -149,14 +160,17 @@ test('two people call each other at once, and one of them crashes', async ({
 	await openContacts(annsOther);
 	const asCy = await switchCallsOn(ann, cy);
 	const contact = await (await know(asCy, 'Tess', person)).json();
-	await asCy('POST', '/api/v1/calls', { contact_id: contact.id, device_id: 'cy' });
+	const placed = await asCy('POST', '/api/v1/calls', { contact_id: contact.id, device_id: 'cy' });
 	await askNow(annsOther);
 	await askNow(ann);
 	await expect(ann.getByText('Cy Third is calling you')).toBeVisible();
 	await expect(annsOther.locator('[data-call-surface]')).toHaveCount(0);
+	await annsOther.getByRole('button', { name: 'Call Bo Call' }).click();
+	await expect(annsOther.getByText('You are on a call in another tab.')).toBeVisible();
 	await annsOther.close();
+	await asCy('POST', `/api/v1/calls/${(await placed.json()).id}/hangup`, { device_id: 'cy' });
 
-	await expect(ann.getByText('The call failed.')).toBeVisible({ timeout: 75_000 });
+	await expect(ann.getByText('The call failed.')).toBeVisible({ timeout: 50_000 });
 	await ann.getByRole('button', { name: 'Close' }).click();
 	const boAgain = await bosBrowser.newPage();
 	await openContacts(boAgain);

@@ -72,6 +72,7 @@ test('people in a live room go on hearing each other, whatever happens to the li
 	request,
 	person
 }) => {
+	test.setTimeout(90_000);
 	const headers = await headersOf(request, person);
 	const found = await request.get('/api/v1/search?type_filter=meeting&q=check-in', { headers });
 	const meetingId = Number((await found.json()).results[0].id.replace('meeting_', ''));

@@ -1,4 +1,4 @@
-import { expect, headersOf, signIn, test } from './test.ts';
+import { expect, headersOf, overTheLine, signIn, test } from './test.ts';
 
 test.use({
 	permissions: ['microphone', 'camera']
@@ -10,6 +10,13 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 	browser
 }) => {
 	test.setTimeout(90_000);
+	// A whole screen keeps a processor busy with nothing but its picture
+	await host.addInitScript(() => {
+		const { mediaDevices } = navigator;
+		const share = mediaDevices.getDisplayMedia.bind(mediaDevices);
+		mediaDevices.getDisplayMedia = (options) =>
+			share({ ...options, video: { width: 640, height: 360 } });
+	});
 	await signIn(host, person);
 	const headers = await headersOf(host.request, person);
 	const found = await host.request.get('/api/v1/search?type_filter=meeting', { headers });
@@ -20,7 +27,7 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 	const { invite, recap } = await links.json();
 
 	await host.goto(`/meeting/${meeting_id}/live`);
-	await expect(host.getByText('Connected', { exact: true })).toBeVisible();
+	await expect(host.getByText('Connected', { exact: true })).toBeVisible(overTheLine);
 	await expect(host.getByText('You’re the first here.')).toBeVisible();
 	// On a phone the app's bars would lie over the controls
 	const desktop = host.viewportSize()!;
@@ -36,10 +43,10 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 	await expect(guest.getByText('You were redirected from an old invite link.')).toBeVisible();
 	await guest.getByLabel('Your name *').fill('Gil');
 	await guest.keyboard.press('Enter');
-	await expect(guest.getByText('Connected', { exact: true })).toBeVisible({ timeout: 20_000 });
+	await expect(guest.getByText('Connected', { exact: true })).toBeVisible(overTheLine);
 	const participants = host.getByRole('region', { name: 'Participants' });
 	await expect(participants.getByText('Gil')).toBeVisible();
-	await expect(participants.locator('video')).toHaveCount(2);
+	await expect(participants.locator('video')).toHaveCount(2, overTheLine);
 
 	await guest.getByRole('button', { name: 'Turn camera off' }).click();
 	await expect(participants.getByText('Camera off')).toBeVisible();
@@ -48,13 +55,14 @@ test('a host, a guest and a shared screen meet in a live room', async ({
 
 	await host.getByRole('button', { name: 'Share screen' }).click();
 	await expect(host.getByText('Your screen')).toBeVisible();
-	await expect(
-		guest.getByRole('region', { name: 'Shared screens' }).locator('video')
-	).toBeVisible();
+	await expect(guest.getByRole('region', { name: 'Shared screens' }).locator('video')).toBeVisible(
+		overTheLine
+	);
 
 	await guest.getByRole('button', { name: 'Leave' }).click();
 	await expect(guest.getByLabel('Your name *')).toHaveValue('Gil');
 	await expect(participants.getByText('Gil')).toHaveCount(0);
+	await host.close();
 
 	const claims = '**/api/v1/guest/claim/*';
 	await guest.route(claims, (route) => route.fulfill({ status: 500 }));

@@ -9,6 +9,9 @@ export { expect } from '@playwright/test';
  * what is to be seen, never for a time. Tables of cases belong into unit tests.
  */
 
+/** For getting into a room, and for what comes through it: a long way on a busy machine */
+export const overTheLine = { timeout: 20_000 };
+
 export type TestPerson = { id: number; username: string; password: string };
 
 /** A fresh person with sample records, so that tests run side by side. */

@@ -98,13 +98,13 @@ test('a reloaded page finds its call again, a closed one ends it', async () => {
 	expect((await seenBy(ann)).status).toBe('ended');
 });
 
-test('a call that one side has lost fails after a minute', async () => {
+test('a call that one side has lost fails once there was time to come back', async () => {
 	const { ann, ben, seenBy } = await talk();
-	for (let minute = 0; minute < 2; minute++) {
-		pass(59);
+	for (let look = 0; look < 2; look++) {
+		pass(34);
 		for (const side of [ann, ben]) expect((await seenBy(side)).status).toBe('accepted');
 	}
-	pass(59);
+	pass(34);
 	expect((await seenBy(ann)).status).toBe('accepted');
 	pass(2);
 	expect((await seenBy(ann)).status).toBe('failed');

@@ -27,8 +27,11 @@ export type CallRow = {
 const RING_MS = 30_000;
 /** How long a page may take to come back after a reload */
 const RETURN_MS = 20_000;
-/** A device in a call asks for it every few seconds: one that doesn't has crashed or lost the line */
-const SILENT_MS = 60_000;
+/**
+ * A device in a call asks for it every few seconds: one that doesn't has crashed, or lost the line and
+ * tries for half a minute to come back
+ */
+const SILENT_MS = 35_000;
 
 const table = new Table<CallRow>('calls');
 const startedAt = Date.now();
@@ -46,9 +49,12 @@ const side = (id: number, device: string | null): Side => ({
 	left_at: null
 });
 
-function hasLeft(call: CallRow, { id, left_at }: Side): boolean {
-	if (left_at === null || Date.now() - left_at < RETURN_MS) return false;
-	return !mediaServer.isPresent(roomOf(call), identityOf({ id }));
+const isInRoom = (call: CallRow, side: Side) =>
+	mediaServer.isPresent(roomOf(call), identityOf(side));
+
+function hasLeft(call: CallRow, side: Side): boolean {
+	if (side.left_at === null || Date.now() - side.left_at < RETURN_MS) return false;
+	return !isInRoom(call, side);
 }
 
 const voiceOf = (call: CallRow, { id }: { id: number }) => `${call.id}:${id}`;
@@ -57,7 +63,8 @@ const hear = (call: CallRow, person: Person) => heardAt.set(voiceOf(call, person
 
 function isSilent(call: CallRow, side: Side): boolean {
 	const since = Math.max(startedAt, Date.parse(call.answered_at!));
-	return Date.now() - (heardAt.get(voiceOf(call, side)) ?? since) > SILENT_MS;
+	const heard = heardAt.get(voiceOf(call, side)) ?? since;
+	return Date.now() - heard > SILENT_MS && !isInRoom(call, side);
 }
 
 /** What time alone has done to a call shows whenever somebody looks at it. */

@@ -13,13 +13,15 @@ import {
 	isUnsupported,
 	requestTransfer,
 	type CallRequests,
-	type CallStateChange
+	type CallStateChange,
+	type HangupResult
 } from './call-requests.ts';
 import { CallConnection } from './connection/call-connection.svelte.ts';
 import { ContactSuggestion } from './contact-suggestion.svelte.ts';
 import { CurrentCall } from './current-call.svelte.ts';
 import { getDeviceId, readFlagsFrom } from './device.ts';
 import { IncomingCalls, UNSUPPORTED_BACKOFF_MS } from './incoming-calls.svelte.ts';
+import { isCallInOtherTab } from './other-tabs.ts';
 import {
 	CallJoinCancelled,
 	CallMedia,
@@ -59,8 +61,6 @@ export class CallService {
 	#call: CurrentCall;
 	#connection: CallConnection;
 	#placing: Promise<Call> | undefined;
-	/** Requests under way that bring a call here */
-	#asking = 0;
 	/** Calls whose end the backend has been told: it hears of each once */
 	#reported = new Set<number>();
 	#stateUnsupportedAt = -Infinity;
@@ -81,10 +81,10 @@ export class CallService {
 			onLeft: (reason) => this.#report(reason)
 		});
 		this.incoming = new IncomingCalls(requests, {
-			isOccupied: () => this.#isOccupied,
+			isOccupied: () => this.#call.isOccupied,
 			watchChanges: () => {
 				const isCurrent = this.#call.watchTurn();
-				return () => !isCurrent() || this.#isOccupied;
+				return () => !isCurrent() || this.#call.isOccupied;
 			},
 			ring: (call) => this.#ring(call),
 			resume: (call) => this.#connection.resume(call)
@@ -122,10 +122,6 @@ export class CallService {
 	get waitingCall() {
 		const isNew = ({ id }: Call) => id !== this.activeCall?.id && !this.#reported.has(id);
 		return this.activeCall && this.incoming.ringing.find(isNew);
-	}
-
-	get #isOccupied() {
-		return !!this.activeCall || this.#asking > 0;
 	}
 
 	#clearNotices() {
@@ -207,22 +203,21 @@ export class CallService {
 		this.#clearNotices();
 		this.giveUp.attemptStarted();
 		const isCurrent = this.#call.begin();
-		this.#asking++;
-		try {
-			const call = await request();
-			if (isCurrent()) {
-				this.#call.take(call);
-				return call;
+		return this.#call.bring(async () => {
+			try {
+				const call = await request();
+				if (isCurrent()) {
+					this.#call.take(call);
+					return call;
+				}
+				late(call);
+				return null;
+			} catch (error) {
+				if (!isCurrent()) return null;
+				this.#connection.recordFailure(stage, error, { id });
+				throw error;
 			}
-			late(call);
-			return null;
-		} catch (error) {
-			if (!isCurrent()) return null;
-			this.#connection.recordFailure(stage, error, { id });
-			throw error;
-		} finally {
-			this.#asking--;
-		}
+		});
 	}
 
 	#ring(call: Call) {
@@ -241,7 +236,7 @@ export class CallService {
 	hangUp = async (reason?: string): Promise<void> => {
 		const call = this.activeCall;
 		if (call) this.#reported.add(call.id);
-		const told = call && this.#requests.hangUp(call.id, reason);
+		const told = call && this.#tellHangUp(call.id, reason);
 		this.#connection.close();
 		const { signInId } = authStore;
 		const result = await told;
@@ -249,6 +244,12 @@ export class CallService {
 		if (result === 'moved') this.callMoved = movedFrom(call);
 		else if (result === 'done' && !reason) void this.contactSuggestion.check(call.id);
 	};
+
+	async #tellHangUp(id: number, reason?: string): Promise<HangupResult> {
+		// Rings here, but may just have been answered in another tab, which goes on with it
+		if (this.isRinging && !this.#call.isAsking && (await isCallInOtherTab())) return 'unknown';
+		return this.#requests.hangUp(id, reason);
+	}
 
 	/** Ends one certain call, which may not be the one that is up. */
 	endCall = async (id: number, reason?: string): Promise<void> => {
@@ -281,7 +282,7 @@ export class CallService {
 		}
 		if (isActiveElsewhere(news, getDeviceId())) return this.#move();
 		// Answered in another tab, which has it now
-		if (this.isRinging && news.status === 'accepted' && !this.#asking)
+		if (this.isRinging && news.status === 'accepted' && !this.#call.isAsking)
 			return this.#connection.close();
 		const merged = mergeCall(call, news);
 		if (merged !== call) this.#call.update(merged);

@@ -1,7 +1,7 @@
 import { authStore } from '../auth/auth-state.svelte.ts';
 import type { Call } from './call.ts';
 import { CallWatch } from './call-watch.ts';
-import { claimCall } from './other-tabs.ts';
+import { claimCall, releaseCall } from './other-tabs.ts';
 
 declare global {
 	interface Window {
@@ -23,7 +23,8 @@ export class CurrentCall {
 	readonly watch: CallWatch;
 	#token: string | null = null;
 	#turn = 0;
-	#unclaim: (() => void) | undefined;
+	/** Requests under way that bring a call here */
+	#asking = 0;
 
 	constructor(watch: ConstructorParameters<typeof CallWatch>[0]) {
 		this.watch = new CallWatch(watch);
@@ -34,6 +35,13 @@ export class CurrentCall {
 	}
 	get isRinging() {
 		return this.#record?.status === 'ringing' && !this.#record.is_caller;
+	}
+	get isAsking() {
+		return this.#asking > 0;
+	}
+	/** A call is up, or about to be */
+	get isOccupied() {
+		return !!this.#record || this.isAsking;
 	}
 	/** Of the call's user, who may have signed out in another tab when it ends */
 	get token() {
@@ -52,6 +60,18 @@ export class CurrentCall {
 		return () => turn === this.#turn;
 	}
 
+	/** Runs what brings a call here, unless another tab has one. */
+	async bring<Result>(request: () => Promise<Result>): Promise<Result> {
+		this.#asking++;
+		try {
+			if (!(await claimCall())) throw new Error('You are on a call in another tab.');
+			return await request();
+		} finally {
+			this.#asking--;
+			this.#settleClaim();
+		}
+	}
+
 	take(call: Call) {
 		this.update(call);
 		this.watch.start(call.id);
@@ -67,15 +87,16 @@ export class CurrentCall {
 		const was = !!this.#record;
 		this.#record = call;
 		if (call) this.#token = authStore.token;
-		// Every tab may ring; once one has the call, the others keep still
-		if (call && !this.isRinging) this.#unclaim ??= claimCall();
-		else {
-			this.#unclaim?.();
-			this.#unclaim = undefined;
-		}
+		this.#settleClaim();
 		if (was === !!call) return;
 		window.__qlCallActive = !!call;
 		window.__qlCallActiveSince = call ? Date.now() : 0;
 		if (!call) window.dispatchEvent(new CustomEvent('ql-call-ended'));
+	}
+
+	/** Every tab may ring; once one calls or has a call, the others keep still. */
+	#settleClaim() {
+		if (this.isAsking || (this.#record && !this.isRinging)) void claimCall();
+		else releaseCall();
 	}
 }

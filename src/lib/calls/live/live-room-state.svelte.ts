@@ -102,12 +102,17 @@ export class LiveRoomState {
 			['camera', 'Your camera is unavailable. You can still join with audio.'],
 			['microphone', 'Your microphone is unavailable. Check browser permissions to speak.']
 		] as const;
-		for (const [device, notice] of devices) {
-			await this.#enable(device, true).catch(() => {
-				if (!signal.aborted) this.#notice = notice;
-			});
-			if (signal.aborted) return;
-		}
+		// At once: each has to be opened and then agreed on with the media server
+		const missing = await Promise.all(
+			devices.map(([device, notice]) =>
+				this.#enable(device, true).then(
+					() => '',
+					() => notice
+				)
+			)
+		);
+		if (signal.aborted) return;
+		this.#notice = missing.findLast(Boolean) ?? '';
 		this.#sync();
 		if (this.state === 'connecting') this.state = 'connected';
 	};
