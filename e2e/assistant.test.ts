@@ -157,7 +157,8 @@ test('a long chat opens at its end and stays where it is read', async ({ app }) 
 	// A backend may find several messages of one chat
 	await app.route('**/chat/search?*', async (route) => {
 		const { results } = await (await route.fetch()).json();
-		await route.fulfill({ json: { results: [...results, ...results] } });
+		const others = results.map((hit: object) => ({ ...hit, snippet: 'One more' }));
+		await route.fulfill({ json: { results: [...results, ...others] } });
 	});
 	await chats(app).getByRole('textbox').fill('customer quote');
 	const hits = chats(app).getByRole('button', { name: /Ideas for the workshop/ });
