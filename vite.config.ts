@@ -15,7 +15,9 @@ const firstPage = [
 	'/kit/src/runtime/client/client.js',
 	'/src/hooks.client.ts',
 	'/src/routes/+layout.',
-	'/src/routes/(accounts)/login/+page.'
+	'/src/routes/(accounts)/login/+page.',
+	// All components' own styles are smaller than the requests for them
+	'&lang.css'
 ];
 
 /** What is grouped takes its imports along to every page, so that none of it may lead to a library. */

@@ -60,7 +60,8 @@ async function secondsToForm(page) {
 	});
 	const start = performance.now();
 	await page.goto('/login', { waitUntil: 'commit' });
-	await page.getByLabel('Username').waitFor();
+	// At each frame: a locator looks only twice a second
+	await page.waitForFunction(() => document.querySelector('form input')?.checkVisibility());
 	return (performance.now() - start) / 1000;
 }
 
@@ -79,4 +80,4 @@ rmSync(empty, { recursive: true });
 const kb = (bytes) => `${(bytes / 1024).toFixed(1)} kB`;
 console.log(`/login ${kb(ours)}, an empty app ${kb(theirs)}: ${(ours / theirs).toFixed(2)} times`);
 console.log(`At 50 kB/s and 400 ms the sign-in form stands after ${seconds.toFixed(1)} s`);
-process.exit(ours <= 3 * theirs && seconds <= 3.6 ? 0 : 1);
+process.exit(ours <= 3 * theirs && seconds <= 3 ? 0 : 1);
