@@ -241,6 +241,19 @@ test('one’s own save whose answer got lost is nobody else’s', async () => {
 	expect(texts()).toEqual(['ab', 'abc']);
 });
 
+test('a backend’s own blanks and line ends are nobody else’s words', async () => {
+	const saver = open('a\nb');
+	held = 'a\r\nb\r\n';
+	saver.open(held);
+	void saver.save();
+	await wait(0);
+	expect(saver.text).toBe('a\nb');
+	await sent[0]!.answer(true);
+	saver.type('a\nbc');
+	await wait(2000);
+	expect([texts().at(-1), saver.saving.error]).toEqual(['a\nbc', undefined]);
+});
+
 test('a silent look keeps nobody from saving, least of all who leaves', async () => {
 	const saver = open('a', { read: () => new Promise(() => {}) });
 	saver.type('ab');
@@ -251,5 +264,11 @@ test('a silent look keeps nobody from saving, least of all who leaves', async ()
 	await sent[0]!.answer(true);
 	saver.type('abc');
 	await wait(5000);
-	expect(texts()).toEqual(['ab', 'abc']);
+	await sent[1]!.answer(true);
+	saver.type('abcd');
+	saver.leave();
+	await wait(500);
+	closeTab();
+	await wait(0);
+	expect(texts()).toEqual(['ab', 'abc', 'abcd']);
 });

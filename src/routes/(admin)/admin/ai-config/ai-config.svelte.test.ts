@@ -57,14 +57,11 @@ test('whoever has gone on hears that it failed', async () => {
 	const tell = vi.spyOn(toastStore, 'add');
 	const { page } = await openPage();
 	page.edit();
-	requests.saveConfig.mockRejectedValueOnce(new Error('Failed to put data: 500 - '));
+	requests.saveConfig.mockRejectedValueOnce(new Error('Failed to put data: 500 - {}'));
 	const saving = page.save();
 	page.select('task_triage');
 	await saving;
-	expect(tell).toHaveBeenCalledWith(
-		'Summary: Could not save this configuration: Failed to put data: 500 - ',
-		'error'
-	);
+	expect(tell).toHaveBeenCalledWith('Summary: Could not save this configuration.', 'error');
 	expect(page.saving.state).toBe('idle');
 });
 

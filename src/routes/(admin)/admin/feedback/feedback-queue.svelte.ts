@@ -129,8 +129,13 @@ export class FeedbackQueue {
 
 	/** As it stands by now, perhaps with a colleague's words */
 	async read(id: number): Promise<FeedbackReport | undefined> {
-		const report = (await this.#requests.listFeedback()).find((report) => report.id === id);
-		if (report) this.#list.apply([id], report);
+		let report: FeedbackReport | undefined;
+		// What is saved before a late answer comes stays
+		await this.#list.load(async () => {
+			report = (await this.#requests.listFeedback()).find((report) => report.id === id);
+			if (report)
+				this.#list.saved = this.#list.saved.map((known) => (known.id === id ? report! : known));
+		});
 		return report;
 	}
 

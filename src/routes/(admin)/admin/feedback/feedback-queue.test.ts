@@ -40,6 +40,16 @@ test('status changes go out one after another, and a failure shows the last stor
 	expect(queue.changesOf(1).saving).toMatchObject({ state: 'error', error: 'No' });
 });
 
+test('a look that is answered after a save takes no note back', async () => {
+	const late = deferred<FeedbackReport[]>();
+	listFeedback.mockReturnValueOnce(late.promise);
+	const look = queue.read(1);
+	await queue.saveNote(1, 'Mine');
+	late.resolve([report({ status: 'triaged' })]);
+	await look;
+	expect(queue.reports).toEqual([report({ status: 'triaged', admin_notes: 'Mine' })]);
+});
+
 test.each([
 	['is read again', [[report({ status: 'resolved' })]], true, 1],
 	['is sent anew when the report is still open', [[], []], false, 2],

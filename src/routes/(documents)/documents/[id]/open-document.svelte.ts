@@ -43,6 +43,8 @@ export class OpenDocument {
 	#field: 'content' | 'content_markdown';
 	/** While a title is typed here; the next one that is saved by hand says so first */
 	#isRenamedElsewhere = false;
+	/** What went out last, whether an answer came or not */
+	#sent: Partial<Document> = {};
 	readonly #requests: Requests;
 
 	constructor(document: Document, requests: Requests = documentRequests) {
@@ -54,8 +56,11 @@ export class OpenDocument {
 			place: `document:${document.id}`,
 			delayMs: AUTOSAVE_MS,
 			read: async () => {
-				this.#show(await readDocument(document.id, requests));
-				return textOf(this.document);
+				const sent = this.#sent;
+				const stored = await readDocument(document.id, requests);
+				// A late answer may be older than what was saved since
+				if (sent === this.#sent) this.#show(stored);
+				return textOf(stored);
 			},
 			send: (text, how, options) => this.#send(text, how, options),
 			failure: (error) => {
@@ -123,6 +128,7 @@ export class OpenDocument {
 			...((isMarker || isRenamed) && { title }),
 			...(!isMarker && { [this.#field]: text })
 		};
+		this.#sent = changes;
 		const request = this.#requests.saveDocument(this.document.id, changes, options);
 		const saved = await logged('saving document', request);
 		// An answer without a title doesn't mean the old one
@@ -140,9 +146,10 @@ export class OpenDocument {
 	};
 
 	#show(document: Document) {
-		const { title = '' } = document;
+		const title = document.title ?? '';
 		if (!this.hasNewTitle) this.title = title;
-		else if (![this.title, this.document.title].includes(title)) this.#isRenamedElsewhere = true;
+		else if (![this.title, this.document.title, this.#sent.title].includes(title))
+			this.#isRenamedElsewhere = true;
 		this.document = document;
 		this.#field = textFieldOf(document);
 	}

@@ -78,6 +78,34 @@ test('a title that another tab has changed stays', async () => {
 	expect(document.title).toBe('Renamed');
 });
 
+test('one’s own title is nobody else’s when its answer gets lost', async () => {
+	vi.spyOn(console, 'error').mockReturnValue();
+	const saveDocument = vi.fn(async (_: unknown, changes: DocumentChanges) => {
+		stored = { ...stored, ...changes };
+		if (saveDocument.mock.calls.length === 1) throw new Error('lost');
+		return stored;
+	});
+	const document = open(record({}), { saveDocument });
+	document.title = 'Bet';
+	expect(await document.save()).toBe(false);
+	document.title = 'Better';
+	expect(await document.save()).toBe(true);
+	expect(stored.title).toBe('Better');
+});
+
+test('a look that is answered after a save takes nothing back', async () => {
+	const document = open(record({}));
+	const late = Promise.withResolvers<Document>();
+	fetchDocument.mockImplementationOnce(() => late.promise);
+	document.title = 'Better';
+	const saving = document.save();
+	await wait(3000);
+	expect(await saving).toBe(true);
+	late.resolve(record({}));
+	await wait(0);
+	expect(document.title).toBe('Better');
+});
+
 test('a file’s text arrives, and saves meanwhile carry the title alone', async () => {
 	const document = open(record({ content_markdown: MARKER }));
 	document.title = 'Mine';
