@@ -1,9 +1,22 @@
 import type { Page } from '@playwright/test';
 import { expect, headersOf, test } from './test.ts';
 
-/** As on a bad day: every list holds a gap and everything twice, and who spoke is a bare number. */
+/**
+ * As on a bad day: every list holds a gap and everything twice, its first record also in a newer
+ * state and without its id, and who spoke is a bare number.
+ */
 function odd(value: unknown): unknown {
-	if (Array.isArray(value)) return [null, ...value, ...value].map(odd);
+	if (Array.isArray(value)) {
+		const [first] = value;
+		const others = first?.id
+			? [
+					{ ...first, revision: 2 },
+					{ ...first, id: null },
+					{ ...first, id: null, revision: 2 }
+				]
+			: [];
+		return [null, ...value, ...value, ...others].map(odd);
+	}
 	if (!value || typeof value !== 'object') return value;
 	return Object.fromEntries(
 		Object.entries(value).map(([name, said]) => [

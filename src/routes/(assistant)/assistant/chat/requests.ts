@@ -1,5 +1,6 @@
 import { postForEvents, readEvents } from '#lib/api/event-stream.ts';
 import { apiClient, statusLine } from '#lib/api/json.ts';
+import { tidied } from '#lib/api/list.ts';
 import { path, query } from '#lib/api/path.ts';
 import type {
 	ChatMessageInput,
@@ -102,7 +103,7 @@ export async function streamReply(
 /** Nothing for what can't be read, which is passed over. */
 function parsed(data: string): { text?: unknown; error?: string } | null {
 	try {
-		return JSON.parse(data);
+		return tidied(JSON.parse(data));
 	} catch {
 		return null;
 	}
