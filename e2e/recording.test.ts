@@ -36,9 +36,11 @@ test('a recording opens at the named moment, and the transcript plays it', async
 	await app.getByRole('button', { name: 'Rename speaker Speaker 3' }).first().click();
 	await app.getByLabel('Speaker name', { exact: true }).fill('Maja');
 	await app.keyboard.press('Enter');
+	const maja = app.getByRole('heading', { name: 'Maja' }).first();
+	await expect(maja).toBeVisible();
 	await app.reload();
 	await expect(app.getByText('Good morning, all.')).toBeVisible();
-	await expect(app.getByRole('heading', { name: 'Maja' }).first()).toBeVisible();
+	await expect(maja).toBeVisible();
 });
 
 test('thousands of segments are searched and scrolled, a few at a time', async ({
