@@ -46,6 +46,7 @@ export class ActionPointDialog {
 			description: '',
 			assignee: ''
 		});
+		this.form.catchUp(onSaved);
 	}
 
 	create = (segment: TranscriptSegment) => {
