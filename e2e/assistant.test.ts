@@ -12,7 +12,29 @@ const list = (page: Page) => talk(page).locator('.overflow-y-auto').first();
 
 const FOCUS = 'What should I focus on today?';
 
+/** Holds back the end of every reply until the page hears of a "finish". */
+function holdReplies() {
+	const send = window.fetch;
+	const finished = new Promise((resolve) => addEventListener('finish', resolve));
+	window.fetch = async (...request) => {
+		const answer = await send(...request);
+		if (!answer.url.endsWith('/messages/stream')) return answer;
+		const held = new TransformStream<string, string>({
+			async transform(text, reply) {
+				const end = text.indexOf('event: done');
+				if (end < 0) return reply.enqueue(text);
+				reply.enqueue(text.slice(0, end));
+				await finished;
+				reply.enqueue(text.slice(end));
+			}
+		});
+		const words = answer.body!.pipeThrough(new TextDecoderStream()).pipeThrough(held);
+		return new Response(words.pipeThrough(new TextEncoderStream()), answer);
+	};
+}
+
 test('a reply grows while its reader looks around, and leads to a task', async ({ app }) => {
+	await app.addInitScript(holdReplies);
 	await app.goto('/assistant');
 	await composer(app).fill('Half a thought');
 	await talk(app).getByRole('button', { name: FOCUS }).click();
@@ -31,6 +53,7 @@ test('a reply grows while its reader looks around, and leads to a task', async (
 		.getByRole('button', { name: /^What should I/ })
 		.click();
 	await expect(messages(app).getByText(FOCUS)).toHaveCount(1);
+	await app.evaluate(() => dispatchEvent(new Event('finish')));
 	await expect(talk(app).getByRole('button', { name: 'Help me organize my tasks' })).toBeVisible();
 	await expect(talk(app).getByText('Start with')).toHaveCount(1);
 	await expect(app.locator('[aria-live=polite]').getByText('Start with')).toHaveCount(1);
