@@ -2,6 +2,8 @@ import { defineConfig } from '@playwright/test';
 import { findChromium } from './scripts/chromium.js';
 
 const port = Number(process.env.E2E_PORT || 4174);
+/** By number: where a name server doesn't answer, "localhost" can take 5 s for each request of a test */
+const address = `http://127.0.0.1:${port}`;
 // Names a server that runs already, such as the one with hot reloading
 const running = process.env.E2E_URL;
 /** `npm test` has built the app beside its other checks */
@@ -29,7 +31,7 @@ export default defineConfig({
 	timeout: 60_000,
 	expect: { timeout: 10_000 },
 	use: {
-		baseURL: running ?? `http://localhost:${port}`,
+		baseURL: running ?? address,
 		launchOptions: { executablePath: findChromium(), args: browserArgs },
 		trace: 'on-first-retry'
 	},
@@ -38,7 +40,7 @@ export default defineConfig({
 		: {
 				command: `${build}node local-backend/serve.ts`,
 				env: { PORT: String(port), MEETING_HOST: '/local/room' },
-				url: `http://localhost:${port}/health`,
+				url: `${address}/health`,
 				timeout: 300_000
 			}
 });
