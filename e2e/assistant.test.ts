@@ -12,13 +12,15 @@ const list = (page: Page) => talk(page).locator('.overflow-y-auto').first();
 
 const FOCUS = 'What should I focus on today?';
 
-/** Holds back the end of every reply until the page hears of a "finish". */
+/** Replies begin once the page hears of "begin", and end after "finish". */
 function holdReplies() {
 	const send = window.fetch;
-	const finished = new Promise((resolve) => addEventListener('finish', resolve));
+	const heard = (name: string) => new Promise((resolve) => addEventListener(name, resolve));
+	const [begun, finished] = [heard('begin'), heard('finish')];
 	window.fetch = async (...request) => {
 		const answer = await send(...request);
 		if (!answer.url.endsWith('/messages/stream')) return answer;
+		await begun;
 		const held = new TransformStream<string, string>({
 			async transform(text, reply) {
 				const end = text.indexOf('event: done');
@@ -40,6 +42,7 @@ test('a reply grows while its reader looks around, and leads to a task', async (
 	await talk(app).getByRole('button', { name: FOCUS }).click();
 	await expect(messages(app).getByText(FOCUS)).toBeVisible();
 	await expect(typing(app)).toBeVisible();
+	await app.evaluate(() => dispatchEvent(new Event('begin')));
 	await expect(talk(app).getByText('Start with')).toBeVisible();
 
 	await chats(app)
